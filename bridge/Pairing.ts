@@ -54,7 +54,10 @@ export class Pairing {
       this.code = '';
       return this.add();
     }
-    if (++this.tries >= mostTries) Object.assign(this, { code: '', restsUntil: Date.now() + rest });
+    if (++this.tries >= mostTries) {
+      this.code = '';
+      this.restsUntil = Date.now() + rest;
+    }
     // Another board may have used the last one.
     this.showCode();
     return undefined;

@@ -27,7 +27,7 @@ export const jsonOf = (shape: z.ZodType) =>
 
 /** The project that a call is about: the service finds this very shape among the arguments, and checks the right on it. */
 export const projectId = z.string().max(64);
-/** The same for a workspace. */
+/** The workspace that a call is about: the service checks the right on it. */
 export const spaceId = z.string().max(64);
 
 /** A value that belongs to the call, and that the service never reads. */

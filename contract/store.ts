@@ -11,7 +11,7 @@ export const storeCategories = {
   other: 'Other',
 };
 
-/** The same for the templates of boards. */
+/** What only those may tell the others who edit, by its `cmd`. */
 export const boardCategories = {
   retro: 'Retrospectives',
   brainstorm: 'Brainstorming',

@@ -65,7 +65,9 @@ export class ProjectFolder {
       await writeFile(join(started, id, 'project.xml'), projectXml);
       await this.takeOver(started, id);
       // A window that loads anew after it has crashed leaves its draft to the next start.
-      Object.assign(this, { file: '', known: undefined, draftId: randomUUID() });
+      this.file = '';
+      this.known = undefined;
+      this.draftId = randomUUID();
     });
   }
 
@@ -83,7 +85,8 @@ export class ProjectFolder {
       await replaceFile(file, (newFile) =>
         pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
       );
-      Object.assign(this, { file, known: await readState(file) });
+      this.known = await readState(file);
+      this.file = file;
       await dropDraft(this.draftId);
       return true;
     });

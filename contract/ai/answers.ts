@@ -25,7 +25,14 @@ export type AnswerField =
   | 'generatedaudioid'
   | 'generated3dmodelid'
   | 'generatedtitle'
-  | 'imageID';
+  | 'imageID'
+  /** For a part of a table, which names itself. */
+  | 'tableOp';
 
 /** What came for a component. It may be from a model, so whoever reads a field checks it. */
 export type AnswerData = { readonly [Field in AnswerField]?: unknown };
+
+/** An answer as a component takes it. */
+export interface Answered {
+  readonly data?: AnswerData;
+}

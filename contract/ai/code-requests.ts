@@ -24,7 +24,7 @@ export const codeRequests = [
     sid,
     reqId,
     behavior: z.enum(['allow', 'deny']),
-    /** The same need not be asked again in this session. */
+    /** An answer for the whole session, which need not be asked for again. */
     scope: z.literal('session').optional(),
     /** To the questions, by their texts. */
     answers: z.record(text, text).optional(),

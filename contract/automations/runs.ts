@@ -51,7 +51,7 @@ export interface Watched {
   readonly run?: Run;
 }
 
-/** The same with what the service says of it now. */
+/** A run that is being watched, with what the service says of it now. */
 export function watchedWith(watched: Watched, run: Run, now: number): Watched {
   const stage = run.thenStatus === 'sending' ? 'sending' : run.stage;
   if (stage === watched.stage) return { ...watched, run };

@@ -8,7 +8,7 @@ export interface MadeType extends ContentType {
   readonly thing: ThingName;
   /** What it is told besides the instructions of the user. */
   readonly brief?: string;
-  /** The same, where there is something to read. */
+  /** What it is told instead, where there is something to read. */
   readonly reading?: string;
 }
 

@@ -82,7 +82,7 @@ export interface FileOperations {
   deleteLeftDraft(id: string): Promise<void>;
   /** Writes what was exported to where the user wants it. */
   saveExport(path: string, content: Uint8Array): Promise<void>;
-  /** The same for a folder with files, by their plain names. Other files in it stay. */
+  /** Writes an exported folder with its files, by their plain names. Other files in it stay. */
   saveExportFolder(path: string, files: Readonly<Record<string, Uint8Array>>): Promise<void>;
   /** Opens a file in Visual Studio Code, where that is installed. */
   openInVSCode(path: string): Promise<void>;

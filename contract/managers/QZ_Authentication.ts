@@ -22,9 +22,9 @@ export const QZ_Authentication = {
   send2faOTP: call({ user: signingIn }).answers(),
   /** Registers the two ids by which another window or the code check proves that it belongs to this sign-in. */
   addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
-  /** The same for one of the older web applications, which the local service does not have. */
+  /** Registers the ids of one of the older web applications, which the local service does not have. */
   addSecureKeyHashSwitchApp: call({ user }, { publicId: text }, { privateId: text }).answers(),
-  /** The same for the window of a new project, with what its assistant is asked first. Refuses where no model could answer. */
+  /** Registers the ids of the window of a new project, with what its assistant is asked first. Refuses where no model could answer. */
   addSecureKeyHashAIStart: call({ user }, { publicId: text }, { privateId: text }, { start: aiStart }).answers(),
   /** `about` is the id of a project, or empty. */
   addUserLog: call(

@@ -44,7 +44,7 @@ export interface PublicView extends Pick<ProjectRecord, 'id' | 'company' | 'urlv
   isEmbedded: boolean;
 }
 
-/** The same for the page of a public workspace. */
+/** What the service writes into the page of a public workspace. */
 export interface PublicSpace {
   title: string;
   boards: Pick<ProjectRecord, 'id' | 'title' | 'projectType' | 'drawingType' | 'category' | 'publicURL' | 'powerupId'>[];

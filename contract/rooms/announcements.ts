@@ -20,7 +20,7 @@ export const reviewerAnnouncements = {
   resolveComment: comment,
 };
 
-/** The same for what only those may tell who edit. */
+/** The kinds of template that the store has for boards, in the order of its menus. */
 export const editorAnnouncements = {
   addcustomfont: z.object({ customFontObj: anyObject, forceLoadCustomFont: flag.optional() }),
   deletecustomfont: z.object({ fontfamily: text }),

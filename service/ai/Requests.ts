@@ -50,7 +50,7 @@ export interface Asking extends Request {
   tellProgress?(letters: number, phase?: Phase): void;
 }
 
-/** The same, answered by the user's own agent, which knows no projects. */
+/** A request that the user's own agent answers, which knows no projects. */
 export interface AgentAsking extends Request {
   readonly desk: Desk;
   readonly tellProgress?: undefined;
@@ -63,7 +63,7 @@ export interface Desk extends PictureDesk {
   storeArtifact(stored: { version: ArtifactVersion; merge: boolean; files: ArtifactFiles }): Promise<Record<string, unknown>>;
 }
 
-/** The same with pictures. */
+/** What the board does with pictures for an agent. */
 export interface PictureDesk {
   require(): void;
   /** Has one drawn into the library of the project. Answers its fields for a component. */

@@ -18,7 +18,7 @@ export function sentenceFor(error: unknown, hasPictures: boolean): string {
   return status === 429 || status >= 500 ? noAnswer : refused;
 }
 
-/** The same of a server that draws. It may have no way to change a picture. */
+/** What a user reads when a server that draws fails. It may have no way to change a picture. */
 export function sentenceForPictures(error: unknown, isChange: boolean): string {
   return isChange && [404, 405, 501].includes(answerOf(error).status) ? onlyDraws : sentenceFor(error, false);
 }

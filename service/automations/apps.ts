@@ -26,7 +26,7 @@ export interface Reading {
 export interface Sending {
   readonly action: string;
   readonly config: Readonly<Record<string, unknown>>;
-  /** The same for each try of one run: an app that knows such a key takes it once. */
+  /** Names one run alike at each try: an app that knows such a key takes it once. */
   readonly key: string;
   readonly board: { readonly title: string; readonly address: string };
   /** Of what was made, as a PNG. */

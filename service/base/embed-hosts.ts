@@ -6,7 +6,7 @@ import { createHash } from 'node:crypto';
 export const embedRoute = '/embedded/:ticket';
 /** What an application on a board consists of. */
 export const artifactRoute = '/artifact/:cid/:file';
-/** The same for one of the library. */
+/** What an application of the library consists of. */
 export const libraryRoute = '/artifact-lib/:id/:version/:file';
 /** The pages of a prototype. */
 export const prototypeRoute = '/prototype/:cid/:version/:file';

@@ -14,7 +14,7 @@ import { token as tokenForm } from '../managers/outside-tools/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import { type Adapter, once } from './Adapter.ts';
 
-/** The same as for the import of pages, so that Notion is connected once. */
+/** The sign-in that the import of pages has too, so that Notion is connected once. */
 type SignIn = readonly { readonly token: string; readonly name: string }[];
 
 const ideas: readonly Idea[] = [

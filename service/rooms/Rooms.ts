@@ -93,12 +93,12 @@ export class Rooms {
     this.server.to(roomOf(projectId)).emit('updatemsg', '', { ...message, sessionID: '' });
   }
 
-  /** The same to one window alone. */
+  /** Sends a message of the service's own to one window alone. */
   answer<Message extends Pick<RoomMessage, 'cmd'>>(socket: RoomSocket, message: Message): void {
     socket.emit('updatemsg', '', { ...message, sessionID: '' });
   }
 
-  /** The same for what says that something is stored: by then it would outlive a power cut. */
+  /** Tells one window that something is stored: by then it would outlive a power cut. */
   confirm<Message extends Pick<RoomMessage, 'cmd'>>(socket: RoomSocket, message: Message): void {
     this.service.database.persist().then(
       () => this.answer(socket, message),

@@ -32,7 +32,7 @@ export interface StoredFile {
 export const projectFolder = ({ company, id }: Pick<ProjectRecord, 'company' | 'id'>): string =>
   `app/lattico/company/${company}/projects/${id}`;
 
-/** The same for the cover and icon of a workspace. */
+/** Where the addresses that pages form look for the cover and icon of a workspace. */
 export const spaceFolder = ({ clientid, id }: Pick<AtelionRecord, 'clientid' | 'id'>): string =>
   `app/lattico/company/${clientid}/space/${id}`;
 

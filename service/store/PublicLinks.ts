@@ -71,7 +71,7 @@ export class PublicLinks {
     return row && this.#live(row.id);
   }
 
-  /** The same by its own id. */
+  /** The project of the live link with this id, whether or not it asks for a key. */
   findById(id: string): VisitedProject | undefined {
     return this.#live(id);
   }

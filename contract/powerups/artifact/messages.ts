@@ -32,7 +32,7 @@ export interface Picked {
   readonly items: readonly { readonly url: string; readonly name?: string }[];
 }
 
-/** And what each answers. A failure answers with an error code. */
+/** What each of these tools answers. A failure answers with an error code. */
 export interface ToolAnswers {
   ai: unknown;
   image: Picked;

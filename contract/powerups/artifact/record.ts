@@ -113,7 +113,7 @@ export function codePath({ source, libId = '', version, entry, token, path, cid,
   return `artifact/${at}?t=${encodeURIComponent(token)}${version ? '' : `&r=${encodeURIComponent(rev || 0)}`}`;
 }
 
-/** The same for its data. */
+/** Where the data of an application are, below the address of the service; empty when there are none. */
 export function dataPath({ source, libId = '', version, token, path, cid, dataRev, dataToken, hasData }: ArtifactPointer): string {
   const own = (token: string) => `artifact/${joined(cid, 'data.json')}?t=${encodeURIComponent(token)}&r=${encodeURIComponent(dataRev)}`;
   if (source !== 'library') return path && token && !version && dataRev ? own(token) : '';

@@ -107,7 +107,7 @@ export const usualColor = '#1c7ce2';
 
 export const emptySession = (): Session => ({ seq: 0, status: 'new', items: [], queue: [], context: [] });
 
-/** The same for a user in every window, and no address for whoever reads the board. */
+/** Names a user alike in every window, and tells no address to whoever reads the board. */
 export function keyOf(username: string): string {
   let [low, high] = [0xdeadbeef, 0x41c6ce57];
   for (const character of username.trim().toLowerCase()) {

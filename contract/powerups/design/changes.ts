@@ -24,7 +24,7 @@ export const changes = {
     changes.applyProps(document, { els });
   },
 
-  /** The same for several fields, which are set in their order, and of which each element has its own values. */
+  /** Sets several fields in their order, of which each element has its own values. */
   applyProps(document: DesignDocument, { els }: { els: readonly ElementFields[] }): void {
     const page = pageOf(document);
     const fields = new Map(els.map(({ id, ...props }) => [id, Object.entries(props)]));

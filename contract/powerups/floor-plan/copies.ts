@@ -61,7 +61,7 @@ export function fullOf(
   return (['rooms', 'items', 'labels'] as const).find((name) => more[name] && plan[name].length + more[name] > most[name]);
 }
 
-/** The same for copies. */
+/** Which of its limits a plan would pass with these copies. */
 export function fullWith(plan: FloorPlan, copies: unknown): 'rooms' | 'items' | 'labels' | undefined {
   const added = read(copies);
   return added && fullOf(plan, { rooms: added.rooms.length, items: added.items.length, labels: added.labels.length });

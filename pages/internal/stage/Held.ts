@@ -40,7 +40,7 @@ export class Held<Document> {
     this.show<Edits<Document>, 'reshape'>('reshape', () => [{ things: this.carried(from, to) }]);
   }
 
-  /** The same for a mere move; places come to lie on multiples of `grain`, unless that is 0. */
+  /** The things move as they are; places come to lie on multiples of `grain`, unless that is 0. */
   shift(way: Point, grain = 0): void {
     const at = (place: number) => (grain ? Math.round(place / grain) * grain : place);
     const moved = (thing: Thing) => placement(thing.id, { ...thing, x: at(thing.x + way.x), y: at(thing.y + way.y) });

@@ -141,7 +141,7 @@ export interface Scene<Document> {
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): Press | undefined;
   /** What dragging the selection does, where it is not moved as anything else. */
   drag?(from: ScreenPoint, stage: Stage<Document>): Gesture | undefined;
-  /** The same for the handle at a side. */
+  /** What dragging the handle at a side does. */
   pull?(from: ScreenPoint, side: Side, stage: Stage<Document>): Gesture | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
   wordsOf?(id: string, at?: Point): Words | undefined;

@@ -58,7 +58,7 @@ export function carry(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox
   return { x: middle.x - width / 2, y: middle.y - height / 2, width, height, angle };
 }
 
-/** The same for a line along the middle of its box: both of its ends go along. */
+/** Where a line along the middle of its box comes to lie: both of its ends go along. */
 export function carryLine(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
   const [start, end] = [-1, 1].map((side) => carryPoint(placeIn(box, { x: (side * box.width) / 2, y: 0 }), from, to)) as [Point, Point];
   return lineBetween(start, end, box.height);

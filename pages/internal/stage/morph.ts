@@ -13,7 +13,7 @@ export function morph(old: Element, fresh: Element): boolean {
   return true;
 }
 
-/** The same for all that a drawing contains. */
+/** Brings all that a drawing contains up to date in place. */
 export function morphInto(container: Element, markup: string): void {
   if (!container.firstChild) {
     container.innerHTML = markup;

@@ -47,7 +47,7 @@ export class Assistant {
     });
   }
 
-  /** The same on a dashboard, which shows in a word what the assistant does. */
+  /** One turn on a dashboard, which shows in a word what the assistant does. */
   answerDashboard(socket: AskingSocket, query: Question, showTool: (label: string) => void, packsFor: FindPacks): Promise<void> {
     return this.take(socket, query, async (asking, tell) => {
       const { username } = asking.caller.user;

@@ -100,7 +100,7 @@ export async function fillWireframe(asking: Writing): Promise<Fields> {
 
 const emptyPicture = z.object({ id: text, shows: longText });
 
-/** The same for a page of a design, whose pictures match: its look says what they have in common, and who comes back in them. */
+/** Has the empty pictures of a design's page drawn, which match: its look says what they have in common, and who comes back in them. */
 export async function fillDesign(asking: Writing): Promise<Fields> {
   const { userPrompt: wish, designDoc } = asking.data;
   const { els, look } = cleanPage(designDoc);

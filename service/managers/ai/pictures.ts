@@ -32,7 +32,7 @@ export async function drawPicture(asking: Writing): Promise<Record<string, unkno
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 
-/** The same, told by its address, which only the service's own library has. */
+/** Has a picture drawn and tells its address, which only the service's own library has. */
 export async function drawAddress(asking: Writing): Promise<{ readonly address: string; readonly imageID: unknown }> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId } = asking;

@@ -37,7 +37,7 @@ export function renderDesign(asking: Writing): Promise<Record<string, unknown>> 
   ]);
 }
 
-/** The same for the screen of an application. */
+/** Makes a finished picture of the screen of an application. */
 export function renderWireframe(asking: Writing): Promise<Record<string, unknown>> {
   const { title, widgets } = (isRecord(asking.data.wireframeDoc) ? asking.data.wireframeDoc : {}) as Partial<ToldScreen>;
   const texts = (widgets ?? []).flatMap(({ text, items }) => [text, ...items]).filter(Boolean);
@@ -47,7 +47,7 @@ export function renderWireframe(asking: Writing): Promise<Record<string, unknown
   ]);
 }
 
-/** The same for rooms: all of them from above, or one from the inside. */
+/** Makes a finished picture of rooms: all of them from above, or one from the inside. */
 export function renderFloorPlan(asking: Writing): Promise<Record<string, unknown>> {
   const { floorPlanDoc, roomId } = asking.data;
   const { title, ...given } = isRecord(floorPlanDoc) ? floorPlanDoc : {};

@@ -45,7 +45,7 @@ const ownToService = [
   ...mediaKinds,
 ];
 
-/** The same for the user's own agent, which draws no pictures and reads no web pages. */
+/** All that can be asked of the user's own agent, which draws no pictures and reads no web pages. */
 export const agentWrites = (): readonly string[] =>
   [...writes, ...frames.keys(), 'QZ_Section', 'QZ_DiagramFrame', 'QZ_WireframeLite_ID', ...Object.keys(byType)].filter(
     (asked) => !ownToService.includes(asked),

@@ -53,14 +53,14 @@ export interface VersionName {
   readonly dataRev: number;
 }
 
-/** The same as windows say it. */
+/** One version, as windows name it. */
 interface ToldName {
   readonly artifactRev: number;
   readonly artifactDataRev: number;
   readonly artifactToken?: string | undefined;
 }
 
-/** The same by what a tile stores. */
+/** One version, as a tile names it. */
 type ArtifactName = Pick<ArtifactVersion, 'cid' | 'token' | 'rev' | 'dataRev'>;
 
 /**

@@ -189,7 +189,7 @@ export function runtime(): void {
     },
     /** Writes some keys for everybody: one undo step. */
     set: (patch: SharedState) => write(patch, true),
-    /** The same for what changes all the time, such as a place during a drag: no step. */
+    /** Writes what changes all the time, such as a place during a drag: no step. */
     live: (patch: SharedState) => write(patch, false),
     /** Hears of the state now and after each change, whoever made it. */
     onState(listener: (state: never) => void) {

@@ -89,7 +89,7 @@ export class Powerups {
     return this.#oneOf(projectId, 'installationid', installationid);
   }
 
-  /** The same by the id of the power-up. */
+  /** The project's installation of this power-up. Refuses where it has none. */
   installationOf(projectId: string, powerupId: string): InstalledPowerupRecord {
     return this.#oneOf(projectId, 'powerupid', powerupId);
   }

@@ -107,7 +107,7 @@ export const shelf: Draw = (width, height) => {
 export const basin = (x: number, y: number, across: number, down: number): string =>
   oval(x, y, across, down, 'glass') + disc(x, y + down * 0.2, 2, 'body') + rect(x - 2.5, y - down - 5, 5, 12, 'detail', 2);
 
-/** The same with corners, as in kitchens. */
+/** A bowl with corners and its tap, as in kitchens. */
 export const sink = (x: number, y: number, width: number, height: number): string =>
   rect(x, y, width, height, 'glass', 7) + disc(x + width / 2, y + height / 2, 3, 'body');
 

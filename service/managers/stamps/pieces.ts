@@ -6,7 +6,7 @@ import { svg } from '../../stock/artwork/Picture.ts';
 export interface DrawnStamp {
   readonly stamp: Stamp;
   draw(): string;
-  /** The same for a list of stamps: all have lines of one width, and small things stay small. */
+  /** The stamp in a list: all have lines of one width, and small things stay small. */
   drawThumb(): string;
 }
 

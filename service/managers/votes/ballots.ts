@@ -36,7 +36,7 @@ export const mayHoldBallots = (xml: string): boolean => Object.keys(tallyRules).
 /** In characters. */
 const piece = 2 ** 16;
 
-/** The same, while others are served. */
+/** Reads the ballots in pieces, while others are served. */
 export async function readBallotsInPieces(xml: string): Promise<Ballot[]> {
   if (xml.length > piece) await letOthersIn();
   if (!mayHoldBallots(xml)) return [];

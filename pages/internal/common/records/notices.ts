@@ -29,7 +29,7 @@ const profileImage = () => get_gravatar(QZ_UserSession.getUser().username, 32);
 /** A notice that the dashboard sends to a workspace's members. Its sender is who was signed in when it was made. */
 export class QZ_DashboardRTCItem extends record({ ...notice, space: null as Partial<QZ_Atelion> | null }, { profileImage }) {}
 
-/** The same from an editor window: it goes to those who hear of the open project, in that project's workspace. */
+/** A notice from an editor window: it goes to those who hear of the open project, in that project's workspace. */
 export class QZ_EditorRTCItem extends record(
   { ...notice, collaborators: list(() => qz_main.powerupController?.getRTCCollaboratorList() ?? []) },
   { profileImage, space: (): string | undefined => qz_main.editorController?.projectObj?.spaceId },

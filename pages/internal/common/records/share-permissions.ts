@@ -23,5 +23,5 @@ const permissions = {
 /** The advanced permissions of a project member. */
 export class QZ_SharePerm extends record(permissions) {}
 
-/** The same for the older form of a member. */
+/** The advanced permissions of a member in the older form. */
 export class QZ_SharePermOld extends record(permissions) {}

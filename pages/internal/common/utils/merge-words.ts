@@ -27,7 +27,7 @@ export function mergeWords(base: string, mine: string, theirs: string, yields = 
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
-/** The same for a text whose spaces are all meant as they stand, such as code. */
+/** Merges texts whose spaces are all meant as they stand, such as code. */
 export function mergePlainWords(base: string, mine: string, theirs: string, yields = false): string {
   if (mine === theirs || theirs === base) return mine;
   return mine === base ? theirs : mergePlain(base, mine, theirs, yields);
@@ -40,7 +40,7 @@ export interface Origins {
   readonly theirs: number[];
 }
 
-/** The same, and where each letter comes from: letters may carry more than themselves, such as formats. */
+/** Merges texts and says where each letter comes from: letters may carry more than themselves, such as formats. */
 export function mergeTraced(
   base: string,
   mine: string,

@@ -58,7 +58,7 @@ export function sanitise(markup: string): string {
   return pagePurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
-/** The same as nodes, for a large text: the browser reads it only once. */
+/** Markup from outside made harmless, as nodes: of a large text the browser then reads it only once. */
 export function sanitisedNodes(markup: string): DocumentFragment {
   const nodes = pagePurifier().sanitize(markup, {
     ...policy,

@@ -15,7 +15,7 @@ import { fillComponent } from './fill-component.ts';
 
 /** So long the service may take for one step of an autopilot, in milliseconds. */
 const pilotPatience = 90_000;
-/** The same for the layers of a picture. */
+/** So long the service may take for the layers of a picture, in milliseconds. */
 const splitPatience = 300_000;
 
 /** In milliseconds, until a request that the service has not taken on may be lost. */
@@ -90,7 +90,7 @@ export const askingOperations = {
     return this.askAI('aitool', { aitype: 'genideaskill', data }, 'aitool:genideaskill', signal);
   },
 
-  /** The same for the wireframing editor, whose skills may also read. */
+  /** Has a skill drafted for the wireframing editor, whose skills may also read. */
   async generateLTSkill(prompt: string, skillType: string, signal: AbortSignal): Promise<AIAnswer> {
     this.checkCredits();
     return this.askAI('aitool', { aitype: 'genltskill', data: { prompt, skillType } }, 'aitool:genltskill', signal);

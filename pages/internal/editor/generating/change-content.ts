@@ -13,7 +13,7 @@ export async function changeContent(component: Generated, words: string, more: o
   return aiSource()?.generateAIComp(data, eid, NAME, signal);
 }
 
-/** The same for any components: one that holds content of its own changes that, all others change as a layout. */
+/** Has the AI change any components: one that holds content of its own changes that, all others change as a layout. */
 export async function changeComponents(components: readonly QZ_Component[], words: string, more: object, signal: AbortSignal) {
   const [only, other] = components;
   if (only?.MODIFYAI && !other) return changeContent(only as Generated, words, more, signal);

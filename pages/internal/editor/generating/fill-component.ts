@@ -20,7 +20,7 @@ export interface Filled extends QZ_Component {
 }
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
-  typeof Reflect.get(component ?? {}, 'sendGenText') === 'function';
+  typeof Reflect.get(component ?? {}, 'sendGenText') === 'function' && Reflect.get(component ?? {}, 'generating') !== undefined;
 
 /** An answer may lack something that was asked for. */
 export function tellLack({ data }: Pick<AIAnswer, 'data'>): void {

@@ -105,9 +105,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly plainText?: string;
   /** A property that holds a whole document as its source, such as markdown. Several people may write in it. */
   declare readonly writtenText?: string;
-  /** The same for one that holds rich text, in the form of `contract/powerups/rich-text.ts`. */
+  /** A property that holds rich text, in the form of `contract/powerups/rich-text.ts`. Several people may write in it. */
   declare readonly richText?: string;
-  /** The same for the record of an application, whose state has a version for each key. */
+  /** A property that holds the record of an application, whose state has a version for each key. */
   declare readonly versionedText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
@@ -157,7 +157,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   doAgain?(act: Act, isFollowed: boolean): void;
   /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
   takePicture?(image: QZ_Image, at: Point): boolean;
-  /** The same for a video. */
+  /** Takes a video of the library that is dropped at this point of the page. False when it has no use for it. */
   takeVideo?(image: QZ_Image, at: Point): boolean;
   /** Offers files of what it holds, in place of a picture of it. */
   openExportDialog?(): unknown;

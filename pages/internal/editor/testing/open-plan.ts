@@ -31,7 +31,7 @@ export async function openPlan(plan: object = flat, role?: 'Reviewer') {
   };
   /** Where a grid unit lies on the board. */
   const onBoard = (x: number, y: number) => [powerUp.origin.x + x * U, powerUp.origin.y + y * U];
-  /** And in the window, while somebody works inside. */
+  /** Where a grid unit lies in the window, while somebody works inside. */
   const at = (x: number, y: number): Place => {
     const place = powerUp.stage?.view.toWindow({ x: x * U, y: y * U });
     return [place?.x ?? 0, place?.y ?? 0];

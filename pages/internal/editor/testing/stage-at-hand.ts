@@ -50,7 +50,7 @@ export function stageAtHand(els: readonly object[], { width = 400, height = 300,
   return { ...rest, element: (id: string) => read().pages[0]?.els.find((each) => each.id === id) };
 }
 
-/** The same for widgets on a bare screen. */
+/** For tests: a stage over widgets on a bare screen. */
 export function screenAtHand(nodes: readonly object[], { width = 400, height = 300, ...options }: Options = {}) {
   const canvas = new ScreenCanvas(
     () => {},
@@ -81,7 +81,7 @@ export function screenAtHand(nodes: readonly object[], { width = 400, height = 3
   };
 }
 
-/** The same for a floor plan whose stamps all have this drawing. */
+/** For tests: a stage over a floor plan whose stamps all have this drawing. */
 export function planAtHand(plan: object, inner: string, options: Options = {}) {
   const canvas = new PlanCanvas();
   canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; overflow: visible';

@@ -261,7 +261,7 @@ export class Conversation {
     this.withdraw();
   }
 
-  /** The same, but words that have come stay. */
+  /** Ends the running turn, and keeps the words that have come. */
   halt(): void {
     if (!this.lastXResponse?.message) {
       this.stop();

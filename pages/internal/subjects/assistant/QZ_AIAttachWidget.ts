@@ -143,13 +143,13 @@ const named: Readonly<Record<keyof AttachLimits, string>> = { image: 'Image', pd
 export const refusalOf = (file: File, limits = usualLimits): string | undefined =>
   kindOf(file) ? tooLarge(file, limits) : 'Unsupported file. Pick an image, text, or PDF.';
 
-/** The same for any composer that says itself which files it reads. */
+/** Why a file is too large for a composer that says itself which files it reads. */
 export function tooLarge(file: File, limits = usualLimits): string | undefined {
   const kind = kindOf(file);
   return kind && overLimit(kind, file.size, limits);
 }
 
-/** The same for who knows what the file is taken for. */
+/** Why so many bytes are too many for a file of this kind. */
 export function overLimit(kind: keyof AttachLimits, bytes: number, { [kind]: limit } = usualLimits): string | undefined {
   if (bytes <= limit) return undefined;
   const size = limit < 2 ** 20 ? `${Math.floor(limit / 2 ** 10)}KB` : `${Math.floor(limit / 2 ** 20)}MB`;

@@ -114,7 +114,8 @@ export class PersonaForm {
 
   private takeIcon(iconUrl: string, file?: File): void {
     URL.revokeObjectURL(this.preview);
-    Object.assign(this, { file, preview: file ? URL.createObjectURL(file) : '' });
+    this.file = file;
+    this.preview = file ? URL.createObjectURL(file) : '';
     Object.assign(this.values, { iconUrl });
     this.redraw();
   }

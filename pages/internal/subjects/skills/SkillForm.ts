@@ -109,7 +109,8 @@ export class SkillForm {
     const shown = this.file ? this.preview : values.titleIcon;
     const take = (titleIcon: string, file?: File) => {
       URL.revokeObjectURL(this.preview);
-      Object.assign(this, { file, preview: file ? URL.createObjectURL(file) : '' });
+      this.file = file;
+      this.preview = file ? URL.createObjectURL(file) : '';
       values.titleIcon = titleIcon;
       library.redraw();
     };

@@ -60,7 +60,7 @@ export const fieldOf = <Values, Name extends keyof Values>(values: Values, name:
   },
 });
 
-/** The same for a form that asks before what is being written in it is given up: the values follow each letter. */
+/** A field of a form that asks before what is being written in it is given up: the values follow each letter. */
 export const typedFieldOf = <Values, Name extends keyof Values>(
   ...field: Parameters<typeof fieldOf<Values, Name>>
 ): Property<Values[Name]> => ({

@@ -56,7 +56,9 @@ export class PictureChoice {
     if (!picture) return alert('This file is no picture, or a damaged one.');
     picture.close();
     URL.revokeObjectURL(this.shown);
-    Object.assign(this, { file, shown: URL.createObjectURL(file), isCleared: false });
+    this.file = file;
+    this.shown = URL.createObjectURL(file);
+    this.isCleared = false;
     this.redraw();
   }
 }

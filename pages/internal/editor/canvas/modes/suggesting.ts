@@ -60,7 +60,9 @@ export const suggestingOperations = {
     if (qz_main.SUGGESTMODE) return;
     const look = { overrideSize: true, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' };
     const page = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true }, look);
-    Object.assign(this, { EDITCOMPMODE: true, EDITCOMPLASTPAGE: this.page, editCompPage: page });
+    this.EDITCOMPMODE = true;
+    this.EDITCOMPLASTPAGE = this.page;
+    this.editCompPage = page;
     this.setSuggestMode({
       loss: 'The component that you are editing is not saved.',
       way: 'Save the component that you are editing first, or cancel.',

@@ -30,7 +30,7 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
   component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
 }
 
-/** The same for all, the bottom one first. */
+/** Lightens the dark ink of several components, the bottom one first. */
 export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = true): void {
   const grounds: Box[] = [];
   for (const component of components) {

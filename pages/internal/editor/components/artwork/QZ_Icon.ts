@@ -48,7 +48,10 @@ export class QZ_Icon extends withProperties(
   }
 
   override openEditor(): void {
-    const write = (classes: string) => QZ_ChangeManager.edit([this], () => Object.assign(this, { fontClass: classes }));
+    const write = (classes: string) =>
+      QZ_ChangeManager.edit([this], () => {
+        this.fontClass = classes;
+      });
     void openIconPicker(this.element, { value: this.fontClass, write });
   }
 }

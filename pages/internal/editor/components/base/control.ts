@@ -35,7 +35,7 @@ export const frame = (component: QZ_Component, content: unknown, own: StyleInfo 
 export const label = ({ text }: { readonly text: string }, own?: StyleInfo): TemplateResult =>
   html`<div class="kind-label" dir="auto" data-words style=${own ? look(own) : nothing}>${markup(text)}</div>`;
 
-/** The same for a text of several lines, from the top. */
+/** The text of a component in several lines, from the top. */
 export const lines = ({ text }: { readonly text: string }): TemplateResult =>
   html`<div class="kind-lines" dir="auto" data-words>${markup(text)}</div>`;
 

@@ -29,7 +29,7 @@ const shortenings: readonly (readonly [part: string, by: string])[] = [
 /** What a class of components, or a form that is drawn, is called where something is converted. Skills and agents know it by this name. */
 export const getContextCompName = (name: string): string => shortenings.reduce((left, [part, by]) => left.replace(part, by), name);
 
-/** The same in words: "Tree Diagram". */
+/** What it is called in words: "Tree Diagram". */
 export const readableCompName = (name: string): string =>
   getContextCompName(name)
     .replace('StoryBoard', 'Storyboard')
@@ -73,7 +73,7 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
 
 export const getConvertIcon = (target: string): IconName => icons.find(([part]) => target.includes(part))?.[1] ?? 'components';
 
-/** The same for what a prompt makes; without a type the AI decides. */
+/** The icon of what a prompt makes; without a type the AI decides. */
 export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIcon(`${type.label} ${type.comp}`) : 'sparkles');
 
 /** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */

@@ -17,7 +17,7 @@ export function glyph(classes: string | undefined, size?: number, color?: string
   return ofFont(name, style);
 }
 
-/** The same, always from the font, whose weight and stroke then count. */
+/** An icon that always comes from the font, whose weight and stroke then count. */
 export const fontGlyph = (classes: string, size: number): unknown => ofFont(glyphName(classes), look({ fontSize: `${size}px` }));
 
 function ofFont(name: string, style: unknown): unknown {

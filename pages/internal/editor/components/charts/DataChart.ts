@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
@@ -127,12 +128,15 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   }
 
   /** Takes the answer of the AI. Undoing it leaves its colours. */
-  sendGenText(gentext: { data: { generatedcharts: string } }): void {
+  sendGenText({ data: answer }: Answered): void {
     closeToolbarOf(this);
     try {
-      const { title, data, chartColors } = JSON.parse(gentext.data.generatedcharts);
+      const { title, data, chartColors } = JSON.parse(String(answer?.generatedcharts));
       if (typeof data !== 'string') throw new TypeError('The answer has no data');
-      QZ_ChangeManager.edit([this], () => Object.assign(this, { title: String(title ?? ''), text: data }));
+      QZ_ChangeManager.edit([this], () => {
+        this.title = String(title ?? '');
+        this.text = data;
+      });
       const before = this.chartColors;
       if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
       this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));

@@ -7,7 +7,7 @@ export const paper = () => ({ ...fill(), ...shadow() });
 /** One quiet border all around. */
 export const fieldBorder = () => ({ ...border({ borderColor: tones.line }), ...corners() });
 
-/** The same, where each side can have its own. */
+/** A quiet border of which each side can be another. */
 export const fieldSides = () => evenBorder(tones.line, 6);
 
 /** The text of a field. */

@@ -12,7 +12,7 @@ export interface LibraryItem<Payload = unknown> {
   readonly thumb: string;
   /** The address of one that moves. It shows while the pointer rests on the tile. */
   readonly thumbMotion?: string;
-  /** Or an SVG text that plays, where the `thumb` is one too; empty for what does not move. */
+  /** An SVG text that plays, where the `thumb` is an SVG text too; empty for what does not move. */
   drawMotion?(): string;
   readonly group?: string;
   /** Tells its provider what it is: plain data, which this machine keeps for what is used often. */
@@ -56,7 +56,7 @@ export interface LibraryTab {
   readonly hasColors?: boolean;
   /** The user looks after its templates. */
   readonly staff?: boolean;
-  /** And may add the frame to them. */
+  /** The user may add the frame to its templates. */
   readonly canSubmit?: boolean;
 }
 
@@ -72,7 +72,7 @@ export interface LibraryConfig {
   readonly dropHint?: string;
   /** The pack that begins with what this user takes most often. */
   readonly leadingPack?: string;
-  /** Or the one that has nothing else. */
+  /** The pack that has all that this user takes, where there is only one. */
   readonly usedPack?: string;
 }
 

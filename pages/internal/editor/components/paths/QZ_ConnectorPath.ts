@@ -123,7 +123,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     });
   }
 
-  /** The same as before while the ends are. */
+  /** The way of the line, which is found anew only when an end has moved. */
   private findRoute(): readonly Point[] {
     const [start, end] = this.ends;
     if (!start || !end) return this.storedPoints;

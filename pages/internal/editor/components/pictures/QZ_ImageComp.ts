@@ -201,7 +201,8 @@ export class QZ_ImageComp extends withProperties(
     const { x, y, width, height } = this.shown;
     const shift = getCorner(0, 0, x + (width - this.width) / 2, y + (height - this.height) / 2, (this.angle * Math.PI) / 180);
     this.cropTo({ x: this.x + (this.width - width) / 2 + shift.x, y: this.y + (this.height - height) / 2 + shift.y, width, height });
-    Object.assign(this, { crop: '', esize: { width: Math.round(width), height: Math.round(height) } });
+    this.crop = '';
+    this.esize = { width: Math.round(width), height: Math.round(height) };
   }
 
   /** The handles of the selection crop from now on, or no longer. */

@@ -55,7 +55,10 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
   /** Grows or shrinks to its content. Its corner stays. */
   fitFrameToChildren(): void {
     const { children } = this;
-    if (children.length > 0) QZ_ChangeManager.edit([this], () => Object.assign(this, { esize: this.fittedSize(children) }));
+    if (children.length > 0)
+      QZ_ChangeManager.edit([this], () => {
+        this.esize = this.fittedSize(children);
+      });
   }
 
   override fittedSize(children: readonly QZ_Component[]): { width: number; height: number } {

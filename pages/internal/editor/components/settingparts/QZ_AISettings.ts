@@ -36,7 +36,7 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | '
   }
 }
 
-/** The same for a text. */
+/** "Write with AI" in the panel of a text. */
 export class QZ_AITextPanelSettings extends QZ_AITextSettings {
   override get isNeeded() {
     return !this.editor.showQuickSettings && super.isNeeded;

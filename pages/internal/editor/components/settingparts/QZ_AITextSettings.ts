@@ -5,6 +5,7 @@ import { textArea } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { aiSource } from '../base/ai-source.ts';
+import type { Generated } from '../base/GeneratingToolbar.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** Whose texts the AI is writing, each with what ends it. */
@@ -19,7 +20,7 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
 
   /** Where the AI writes all that a component holds, that has a button of its own. */
   override get isNeeded() {
-    return super.isNeeded && !this.kinds.some((kind) => 'generatedContent' in kind);
+    return super.isNeeded && !this.kinds.some((kind) => isWritten(kind as Partial<Generated>));
   }
 
   override controls() {
@@ -66,3 +67,5 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
 }
 
 const kinds = { gentext: 'Write', rephrase: 'Rephrase', makelonger: 'Make longer', makeshorter: 'Make shorter' };
+
+const isWritten = ({ generating }: Partial<Generated>) => generating !== undefined && !generating.onlyCreates;

@@ -15,7 +15,7 @@ export function iconBox(label: string, property: Property<string>, { isNeeded = 
   </div>`;
 }
 
-/** The same for the end of a row. */
+/** Shows an icon at the end of a row, and lets the user choose another one. */
 export function iconButton(label: string, property: Property<string>): TemplateResult {
   return html`${removeButton(label, property)}
     <button class="qz-tool" aria-label=${label} aria-haspopup="dialog" @click=${choose(property)}>

@@ -1,5 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import type { Answered } from '#contract/ai/answers.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
@@ -191,10 +192,10 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   }
 
   /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look. */
-  sendGenText(gentext: { data: { generatedtable: string } }): void {
+  sendGenText({ data }: Answered): void {
     closeToolbarOf(this);
     try {
-      const rows: unknown[][] = JSON.parse(gentext.data.generatedtable);
+      const rows: unknown[][] = JSON.parse(String(data?.generatedtable));
       const width = Math.max(...rows.map(({ length }) => length));
       if (!(width > 0)) throw new TypeError('The answer has no cells');
       const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
@@ -206,7 +207,12 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
       });
       const cells = cellsOf(texts, lookOf);
       const esize = { width: width * (cells[0]?.[0]?.width ?? 0), height: cells.reduce((sum, [first]) => sum + (first?.height ?? 0), 0) };
-      QZ_ChangeManager.edit([this], () => Object.assign(this, { cells, esize, interactJson: '' }).renewOwnIds());
+      QZ_ChangeManager.edit([this], () => {
+        this.cells = cells;
+        this.esize = esize;
+        this.interactJson = '';
+        this.renewOwnIds();
+      });
     } catch (error) {
       console.error('table sendGenText failed', error);
     }

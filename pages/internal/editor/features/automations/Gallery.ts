@@ -55,7 +55,8 @@ export class Gallery {
       const page = await automationCall('templates', { tab, cat, app, q, offset: isMore ? this.cards.length : 0, limit: pageLength });
       if (number !== this.sequence) return;
       this.remember(page.templates);
-      Object.assign(this, { page, cards: isMore ? [...this.cards, ...page.templates] : page.templates });
+      this.page = page;
+      this.cards = isMore ? [...this.cards, ...page.templates] : page.templates;
     } catch (error) {
       if (number !== this.sequence) return;
       this.failure = error instanceof AutomationProblem && error.isAnswer ? error.message : 'The templates did not load. Try again.';

@@ -231,7 +231,10 @@ export class QZ_AutomationsController {
       void qz_main.sidebarController?.fetchAutomations(list.automations);
       then?.();
     } catch (error) {
-      if (!isQuiet) Object.assign(this, { loadError: problemText(error), retry: () => this.reload(then) });
+      if (!isQuiet) {
+        this.loadError = problemText(error);
+        this.retry = () => this.reload(then);
+      }
     }
     this.redraw();
   }

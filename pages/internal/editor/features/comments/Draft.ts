@@ -23,7 +23,11 @@ export class Draft {
   ) {
     const edited = kind === 'edit' ? comment : undefined;
     this.id = edited?.id ?? guidGenerator();
-    if (edited) Object.assign(this, { message: edited.message ?? '', arrow: readPlace(edited.arrow), attached: edited.attached });
+    if (edited) {
+      this.message = edited.message ?? '';
+      this.arrow = readPlace(edited.arrow);
+      this.attached = edited.attached;
+    }
   }
 
   /** The first comment of the thread that it belongs to. */

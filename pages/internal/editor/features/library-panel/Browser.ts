@@ -94,7 +94,9 @@ export class Browser {
 
   private showPack(pack: string): void {
     this.packsByTab.set(this.tab.id, pack);
-    Object.assign(this, { pack, search: '', searchesAll: this.tab.searchServer === 'all' });
+    this.pack = pack;
+    this.search = '';
+    this.searchesAll = this.tab.searchServer === 'all';
     void this.request('', false);
   }
 

@@ -67,7 +67,9 @@ export class Follow {
   setPresenter(presenter: Peer | undefined, pageId: string | null): void {
     const hasChanged = presenter?.clientid !== this.presenter?.clientid;
     const isNewPage = hasChanged || pageId !== this.currentPageId;
-    Object.assign(this, { presenter, currentPageId: pageId, shownPageId: this.editor.page?.eid });
+    this.presenter = presenter;
+    this.currentPageId = pageId;
+    this.shownPageId = this.editor.page?.eid;
     if (hasChanged) {
       this.followPaused = false;
       this.followExpect = undefined;

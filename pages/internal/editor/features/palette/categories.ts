@@ -86,7 +86,9 @@ export const categoryOperations = {
     const isOther = id !== this.currentCategory;
     this.searches.set(this.currentCategory, this.search);
     this.previousCategory = id === this.editor.projectObj?.id ? (this.previousCategory ?? 'featured') : id;
-    Object.assign(this, { currentCategory: id, search: this.searches.get(id) ?? '', problem: '' });
+    this.currentCategory = id;
+    this.search = this.searches.get(id) ?? '';
+    this.problem = '';
     if (isOther || ready) this.showGroups(ready ?? null);
     if (ready) return;
     try {

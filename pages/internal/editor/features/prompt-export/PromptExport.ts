@@ -120,7 +120,9 @@ class DesignPrompt {
     if (!picture || qz_main.FILEMODE || !editor.projectObj) return;
     const fields = { project: editor.projectObj.id ?? '', key: this.key, images: [...this.images].join() };
     await uploadFile(promptPicturePath, fields, new File([picture], 'design.png', { type: 'image/png' }))
-      .then(() => Object.assign(this, { cachedScreenshotUrl: this.openAddress('design.png') }))
+      .then(() => {
+        this.cachedScreenshotUrl = this.openAddress('design.png');
+      })
       .catch((error) => console.error('AI Copy: Error storing the picture', error));
   }
 

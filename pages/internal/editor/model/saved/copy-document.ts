@@ -15,7 +15,7 @@ export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'lattic
   return `<${root}>${writeItems(items, page, writeCopied)}</${root}>`;
 }
 
-/** The same for a library, which keeps saved components and the masters of symbols. */
+/** Components and groups as the text of a library, which keeps saved components and the masters of symbols. */
 export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
   return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
 }

@@ -48,7 +48,7 @@ const patience = { height: 800, picture: 10_000 };
 /** In a second. One that says more, or whose words take longer to hear in milliseconds, would stop the board. */
 const mostMessages = 1000;
 const mostWork = 400;
-/** The same for what goes to other windows. More is lost. */
+/** So much goes to other windows in a second. More is lost. */
 const mostSignals = 50;
 /** So often an application is brought back that leads its frame elsewhere. */
 const mostReturns = 3;

@@ -130,7 +130,7 @@ export class LiveState {
     this.owner.storeState(this.held, undoable);
   }
 
-  /** The same, and nothing is left to do. */
+  /** Stores what still waits, and leaves nothing to do. */
   close(): void {
     this.send();
     this.store();

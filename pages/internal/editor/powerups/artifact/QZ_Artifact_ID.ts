@@ -295,13 +295,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   // The library
   /** A new tile begins with an application of the library. */
   fillFromLibrary(entry: ArtifactEntry, state: SharedState = {}): void {
-    Object.assign(this, {
-      text: entry.name,
-      artifactWidth: entry.width,
-      artifactHeight: entry.height,
-      esize: { width: entry.width + 2, height: entry.height + TITLEBAR + 2 },
-      artifactData: writeArtifact({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } }),
-    });
+    this.text = entry.name;
+    this.artifactWidth = entry.width;
+    this.artifactHeight = entry.height;
+    this.esize = { width: entry.width + 2, height: entry.height + TITLEBAR + 2 };
+    this.artifactData = writeArtifact({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } });
   }
 
   /** Another application takes the place of this one: one step, whose undo brings back what people have shared, too. */
@@ -383,7 +381,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     ];
   }
 
-  getModifyPrompt(prompt: string) {
+  override getModifyPrompt(prompt: string) {
     const record = this.getDataObj();
     const { pointer } = record;
     const { id: projectid } = this.editor.projectObj ?? {};
@@ -407,12 +405,12 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return hasApplication(record) ? { state: this.shared, people: this.people.users.map(({ id, name }) => ({ id, name })) } : null;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const extra = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
     return `Convert it to ${toCompName} ${extra} from this artifact titled '${this.getFrameTitle()}' and its shared state JSON (extract the data from this json) : '${JSON.stringify(this.shared)}' `;
   }
 
-  get generatedContent() {
+  override get generatedContent() {
     return { title: this.getFrameTitle(), ...this.shared };
   }
 
@@ -445,7 +443,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   /** The service has stored a new application, another version of this, or other data for it. */
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+  override sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
     closeToolbarOf(this);
     const answer = Object(data) as Answer;
     if (typeof answer.artifactEntry !== 'string' || this.isReadonly) return;
@@ -465,7 +463,8 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
       this.artifactData = writeArtifact({ ...record, ...withoutKeys(record, left), pointer, settings });
       if (answer.artifactTitle) this.text = String(answer.artifactTitle);
       if (Number(answer.artifactWidth) > 0 && Number(answer.artifactHeight) > 0) {
-        Object.assign(this, { artifactWidth: Number(answer.artifactWidth), artifactHeight: Number(answer.artifactHeight) });
+        this.artifactWidth = Number(answer.artifactWidth);
+        this.artifactHeight = Number(answer.artifactHeight);
         this.applyRecommendedSize();
       }
     });

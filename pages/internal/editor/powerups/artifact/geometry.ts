@@ -31,7 +31,7 @@ export function embedRect(rect: unknown, clip: unknown, page: { readonly w: numb
   return { ...(typeof clip === 'object' && clip !== null ? overlap(shown, areaOf(clip)) : shown), full };
 }
 
-/** The same for a video, which is never cut. */
+/** The place of a video within the page, which is never cut. */
 export function videoRect(rect: unknown, page: { readonly w: number; readonly h: number }): Area {
   const { x, y, w, h } = Object(rect) as Readonly<Record<string, unknown>>;
   const [left, top] = [numberIn(x, 0, page.w), numberIn(y, 0, page.h)];

@@ -1,5 +1,7 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
+import type { Answered, AnswerField } from '#contract/ai/answers.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
@@ -7,6 +9,14 @@ import { keepingCorner } from '#editor/model/fit.ts';
 import { longestSide } from '#editor/model/page-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
+import {
+  closeToolbarOf,
+  convertPrompt,
+  type Generated,
+  modifyPrompt,
+  type Prompt,
+  readGenerated,
+} from '../../components/base/GeneratingToolbar.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import { Enterable } from './Enterable.ts';
 import { fitSoon, withHidden } from './fitting.ts';
@@ -43,6 +53,45 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** What stands in place of a document that cannot be read. */
   protected unreadable(): string {
     return 'This content cannot be read.';
+  }
+
+  // What the AI makes of it, for a kind that says by `generating` that it does
+  /** The field of an answer that has the whole content. A kind that takes it in another way has its own `sendGenText`. */
+  protected readonly answered?: AnswerField;
+
+  get generatedContent(): unknown {
+    return this.answered && this.document;
+  }
+
+  /** What the AI is told that this is. */
+  protected get subject(): string {
+    return (this as Partial<Generated>).generating?.noun ?? '';
+  }
+
+  /** Its content in a prompt. */
+  protected get toldContent(): string {
+    return JSON.stringify(this.document ?? {});
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): Prompt {
+    return convertPrompt(prompt, toCompName, this.subject, this.toldContent);
+  }
+
+  getModifyPrompt(prompt: string): Prompt {
+    return modifyPrompt(prompt, this.subject, this.toldContent);
+  }
+
+  sendGenText({ data }: Answered): void {
+    closeToolbarOf(this);
+    const content = this.answered && readGenerated(data?.[this.answered], this.subject);
+    if (!this.isReadonly && isRecord(content)) this.takeGenerated(content);
+  }
+
+  /** An answer that is no such document changes nothing. */
+  protected takeGenerated(content: Readonly<Record<string, unknown>>): void {
+    const document = this.readText(this.form.write(content));
+    if (document === undefined) console.warn(`The generated ${this.subject} cannot be read`);
+    else this.storeDocument(document);
   }
 
   // What a kind may add

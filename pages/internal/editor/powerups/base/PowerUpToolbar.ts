@@ -90,7 +90,7 @@ function showExports({ currentTarget }: Event, { exports = {} }: Controlled): vo
   openMenu(currentTarget as HTMLElement, items);
 }
 
-/** The same menu, for the full panel. */
+/** A button that opens a menu, for the full panel. */
 export const menuButton = (label: string, items: MenuItem[]): TemplateResult =>
   html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items)}>${label}</button>`;
 

@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './boardtable.css';
 import './values.css';
@@ -328,16 +329,16 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   readonly asking = new Asking(this);
 
   /** How it looks is no matter of the AI. */
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     const { fields = [], rows = [] } = this.document ? toSpec(this.document, this.people) : {};
     return { fields: fields.map(({ width: _, ...field }) => field), rows };
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.document && toSpec(this.document, this.people)));
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return modifyPrompt(prompt, 'table', JSON.stringify(this.generatedContent));
   }
 
@@ -351,7 +352,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   /** An answer for some of its cells is merged into it, any other one is a whole table. `changed` is there where the AI was to change it. */
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }, _replace = true, changed?: unknown): void {
+  override sendGenText({ data }: Answered, _replace = true, changed?: unknown): void {
     const { tableOp, generatedboardtable: raw } = data ?? {};
     const { people } = this;
     if (isRecord(tableOp)) {

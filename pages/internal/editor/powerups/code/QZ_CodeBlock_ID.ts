@@ -176,12 +176,12 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     else this.change('setcode', { text });
   }
 
-  get generatedContent() {
+  override get generatedContent() {
     return { title: this.document?.title, language: this.codeLanguage.name, code: this.source };
   }
 
   /** The language and the title lie in the answer itself where another program has written the code. */
-  sendGenText(answer: Generated & { data?: Generated }): void {
+  override sendGenText(answer: Generated & { data?: Generated }): void {
     const { generatedDoc, codeLanguage, codeTitle } = { ...answer, ...answer.data };
     closeToolbarOf(this);
     if (typeof generatedDoc !== 'string' || this.isReadonly) return;
@@ -192,13 +192,13 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     });
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     const { ext } = readStored(this.language);
     const hint = ext ? ` The current language (file extension) is '${ext}'; keep this language unless the prompt asks to change it.` : '';
     return `Modify this current source code with this prompt: '${prompt}'.${hint} Here is the existing code: '${this.quoted}'. Return the complete modified code.`;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
     return `Convert it to ${toCompName} ${own} from this existing source code (extract the meaning and structure from this): '${this.quoted}' `;
   }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import type { Box } from '#common/utils/geometry.ts';
+import type { Answered } from '#contract/ai/answers.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -65,15 +66,15 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
     return { noun: 'design', hint: 'What is it for, and what shall it say?', fields: { page: { id, w, h } } };
   }
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return this.page && { title: this.getFrameTitle(), page: this.page };
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return modifyPrompt(prompt, 'design', this.getAIData());
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return conversionPrompt(this, prompt, toCompName);
   }
 
@@ -106,7 +107,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
     return renderMessage(await askForRendering(request, 'gendesignrender', told, signal), 'generateddesignrender');
   }
 
-  sendGenText({ data }: { readonly data?: { readonly generateddesign?: unknown } }): void {
+  override sendGenText({ data }: Answered): void {
     // Who works inside has its buttons among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
     takeAnswer(this, data?.generateddesign);

@@ -154,12 +154,12 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     return this.firstLine || this.kindTitle;
   }
 
-  get generatedContent(): string {
+  override get generatedContent(): string {
     return toMarkdown(this.ops);
   }
 
   /** The answer lies at the top where another program has written it. */
-  sendGenText(answer: Generated | string, replaces = false, changed?: Texts): void {
+  override sendGenText(answer: Generated | string, replaces = false, changed?: Texts): void {
     const given = typeof answer === 'string' ? { generatedDoc: answer } : { ...answer, ...answer.data };
     closeToolbarOf(this);
     const text = given.generatedDoc;
@@ -172,11 +172,11 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     this.change(replaces || given.replace ? 'settext' : 'addtext', { ops });
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return `Modify this current document with this prompt: '${prompt}'. Here is the existing document as markdown: '${this.generatedContent}'. Return valid markdown.`;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'document', this.doctext);
   }
 

@@ -93,7 +93,7 @@ export class RichView extends TreeView {
     view.dispatch(this.putInto(state.tr, from, to, ops));
   }
 
-  /** The same in another tree, which stays as it is. */
+  /** Another tree with others in the place of a part of its text; this one stays as it is. */
   withRange(doc: Node, from: number, to: number, ops: readonly Op[]): Node {
     return this.putInto(new Transform(doc), from, to, ops).doc;
   }

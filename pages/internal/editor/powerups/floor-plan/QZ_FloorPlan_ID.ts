@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './floor-plan.css';
 import { html, nothing } from 'lit';
@@ -179,7 +180,8 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     const frame = settleFrame(old.bounds && old.frame, now.bounds, old.bounds);
     if (frame) plan.frame = frame;
     else delete plan.frame;
-    Object.assign(this, { floorPlanData: this.form.write(plan), nocatalog: String(isSelfContained(plan)) });
+    this.floorPlanData = this.form.write(plan);
+    this.nocatalog = String(isSelfContained(plan));
   }
 
   /** With the plan its place and size may be others. */
@@ -391,7 +393,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
 
   readonly generating = { noun: 'floor plan', hint: 'For whom is it, and which rooms does it have?' };
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return contentOf(this);
   }
 
@@ -399,11 +401,11 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     return wordsOfPlan(this);
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return modifyPrompt(prompt, 'floor plan', this.getAIData());
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return conversionPrompt(this, prompt, toCompName);
   }
 
@@ -411,7 +413,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     return JSON.stringify(contentOf(this) ?? '');
   }
 
-  sendGenText({ data }: { readonly data?: { readonly generatedfloorplan?: unknown } }): void {
+  override sendGenText({ data }: Answered): void {
     // Who works inside has its buttons among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
     takeAnswer(this, data?.generatedfloorplan);

@@ -12,7 +12,7 @@ export function contentOf({ document: plan, text: title }: QZ_FloorPlan_ID): obj
   return { title, ...content };
 }
 
-/** The same for who only reads it: rooms with their sizes, then what stands in them. */
+/** What somebody reads who does not change the plan: rooms with their sizes, then what stands in them. */
 export function wordsOfPlan({ document: plan, text: title, units }: QZ_FloorPlan_ID): string {
   if (!plan) return title;
   const unit = unitOf(units);

@@ -12,7 +12,6 @@ import {
   readJourney,
 } from '#contract/powerups/journey.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -196,22 +195,15 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   // What the AI makes of it
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, 'customer journey', this.cjmtext);
+  protected override readonly answered = 'generatedtext';
+
+  protected override get toldContent(): string {
+    return this.cjmtext;
   }
 
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'customer journey data', this.cjmtext);
-  }
-
-  get generatedContent(): unknown {
-    return this.document;
-  }
-
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
-    closeToolbarOf(this);
-    const answer = readAnswer(data?.generatedtext);
-    if (!answer || this.isReadonly) return;
+  protected override takeGenerated(content: Readonly<Record<string, unknown>>): void {
+    const answer = readAnswer(content);
+    if (!answer) return;
     this.tempTitle = answer.stageName ?? '';
     this.storeDocument({ ...(this.document ?? newJourney()), ...answer });
   }

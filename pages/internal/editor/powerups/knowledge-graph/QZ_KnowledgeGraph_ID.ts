@@ -2,7 +2,7 @@ import type { Resizes } from '../../model/QZ_Component.ts';
 import './knowledge-graph.css';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { isRecord } from '#contract/plain-data.ts';
+
 import {
   changes,
   type GraphSeed,
@@ -14,7 +14,6 @@ import {
 } from '#contract/powerups/knowledge-graph.ts';
 import { looseLinks } from '#contract/powerups/links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
@@ -230,26 +229,14 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   readonly generating = { noun: 'knowledge graph' };
 
-  get generatedContent(): unknown {
-    return this.document;
-  }
+  protected override readonly answered = 'generatedgraph';
 
-  private get json(): string {
+  protected override get toldContent(): string {
     return JSON.stringify({ kbData: this.document });
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, 'knowledge graph', this.json);
-  }
-
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'knowledge graph', this.json);
-  }
-
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
-    closeToolbarOf(this);
-    const graph = readGenerated(data?.generatedgraph, 'knowledge graph');
-    if (this.isReadonly || !isRecord(graph) || !Array.isArray(graph.nodes)) return;
+  protected override takeGenerated(graph: Readonly<Record<string, unknown>>): void {
+    if (!Array.isArray(graph.nodes)) return;
     this.isPlanted = true;
     this.change('plant', graph as unknown as GraphSeed);
     this.isPlanted = false;

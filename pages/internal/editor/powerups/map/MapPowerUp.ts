@@ -1,3 +1,4 @@
+import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import '@infolektuell/noto-color-emoji/index.css';
 import './map.css';
 import { html, nothing } from 'lit';
@@ -6,7 +7,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type Changes, type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
 import { Writing } from '../base/Writing.ts';
@@ -74,7 +75,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     return { mapStyle, mapType, showLabels: showLabels !== false };
   }
   /** How the AI's prompts and answers call it. */
-  protected abstract readonly answers: { readonly subject: string; readonly field: string };
+  protected abstract readonly answers: { readonly subject: string; readonly field: AnswerField };
   /** Looks up what a map of the AI names. Answers what brings it onto this one; throws when nothing of it could be found. */
   protected abstract findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined>;
   /** A click on the map itself, or on a thing that it draws. */
@@ -205,7 +206,9 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     this.lastSeen = undefined;
     if (wanted === this.wanted && drawing === this.wantedDrawing && !mayRetry) return;
     if (lastSeen) this.picture = lastSeen;
-    Object.assign(this, { wanted, wantedDrawing: drawing, askedAt: Date.now() });
+    this.wanted = wanted;
+    this.wantedDrawing = drawing;
+    this.askedAt = Date.now();
     this.drawing?.abort();
     this.drawing = new AbortController();
     const { signal } = this.drawing;
@@ -267,7 +270,8 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         left: () => this.stopInteract(),
         points: () => (this.document === undefined ? [] : this.pointsOf(this.document)),
         closed: (last) => {
-          Object.assign(this, { live: undefined, lastSeen: this.live && last });
+          this.lastSeen = this.live && last;
+          this.live = undefined;
           this.redraw();
         },
       });
@@ -310,20 +314,20 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
 
   // What the AI makes of it
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return this.document;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, this.answers.subject, this.data);
+  protected override get subject(): string {
+    return this.answers.subject;
   }
 
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, `${this.answers.subject} data`, this.data);
+  protected override get toldContent(): string {
+    return this.data;
   }
 
   /** What is no answer changes nothing. */
-  sendGenText(answer: Answer): void {
+  override sendGenText(answer: Answered): void {
     closeToolbarOf(this);
     void this.prepareAnswer(answer).then(
       (take) => take?.(),
@@ -332,7 +336,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
 
   /** The service knows where places are, so the answer waits for it. */
-  async prepareAnswer({ data }: Answer): Promise<(() => void) | undefined> {
+  async prepareAnswer({ data }: Answered): Promise<(() => void) | undefined> {
     let generated: unknown;
     try {
       generated = JSON.parse(String(data?.[this.answers.field]));
@@ -347,8 +351,4 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
       take?.();
     };
   }
-}
-
-interface Answer {
-  readonly data?: Readonly<Record<string, unknown>>;
 }

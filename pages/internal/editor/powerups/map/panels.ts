@@ -39,7 +39,7 @@ export function displayRows(panel: Panel): unknown[] {
   ];
 }
 
-/** The same for the toolbar. */
+/** How the map is shown, for the toolbar. */
 export function displayTools(panel: Panel): unknown[] {
   const [first] = panel.components;
   const [style, type] = [property(panel, 'mapStyle'), property(panel, 'mapType')];

@@ -70,7 +70,7 @@ export class MarkdownSource {
     return this.text;
   }
 
-  /** The same for one that is never shown. */
+  /** The source of a document that is never shown. */
   peek(doc: Node): string {
     const { known } = this;
     const text = this.read(doc);

@@ -3,6 +3,7 @@ import { lastingAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { sanitisedNodes } from '#common/utils/sanitise.ts';
 import { alert } from '#common/widgets/questions.ts';
+import type { Answered } from '#contract/ai/answers.ts';
 import { type DocumentForm, plainText, type TextDocument } from '#contract/powerups/document.ts';
 import { changes, mediaLine, readMarkdown } from '#contract/powerups/markdown.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
@@ -134,21 +135,21 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     else await exportPDF(markdownToHTML(source), 'markdown-export.pdf');
   }
 
-  get generatedContent(): string {
+  override get generatedContent(): string {
     return this.source;
   }
 
-  sendGenText(answer: { data?: { generatedDoc?: unknown } }): void {
+  override sendGenText(answer: Answered): void {
     const text = answer.data?.generatedDoc;
     closeToolbarOf(this);
     if (typeof text === 'string') this.storeDocument({ text: text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id)) });
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return `Modify this current markdown document with this prompt: '${prompt}'. Here is the existing markdown content: '${this.quoted}'. Return valid markdown.`;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
     return `Convert it to ${toCompName} ${own} from this existing markdown content (extract the text and structure from this): '${this.quoted}' `;
   }

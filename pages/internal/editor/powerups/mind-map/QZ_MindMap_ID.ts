@@ -22,7 +22,6 @@ import { type DropZone, findParentNode, nodesOf } from '#contract/powerups/tree.
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { middleOf } from '#stage/boxes.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -395,27 +394,18 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     changeHint: 'Prompt to modify current mindmap',
   };
 
-  get generatedContent(): unknown {
-    return this.document;
+  protected override readonly answered = 'generatedmindmap';
+
+  protected override get subject(): string {
+    return 'mindmap';
   }
 
-  private get json(): string {
+  protected override get toldContent(): string {
     return JSON.stringify({ mindmapData: this.document });
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, 'mindmap', this.json);
-  }
-
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'mindmap', this.json);
-  }
-
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
-    closeToolbarOf(this);
-    const map = readGenerated(data?.generatedmindmap, 'mind map');
-    const root = isRecord(map) && map.nodeData;
-    if (this.isReadonly || !isRecord(root)) return;
+  protected override takeGenerated({ nodeData: root }: Readonly<Record<string, unknown>>): void {
+    if (!isRecord(root)) return;
     this.tempTitle = String(root.topic || this.tempTitle);
     this.isPlanted = true;
     this.change('plant', { root });

@@ -1,11 +1,10 @@
 import { tellProblem } from '#common/problems.ts';
 import { viewPictures } from '#common/utils/loading.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { isRecord } from '#contract/plain-data.ts';
+
 import { type Changes, encodeDocument } from '#contract/powerups/document.ts';
 import { type CoverType, neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { projectFolders } from '../base/project.ts';
@@ -100,35 +99,20 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     await aiSource()?.generateAIComp({ prompt }, this.eid, this.NAME).catch(tellProblem);
   }
 
-  get generatedContent() {
-    return this.document;
+  protected override readonly answered = 'generatedtext';
+
+  protected override get subject(): string {
+    return this.generating.subject;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, this.generating.subject, this.json);
-  }
-
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, `${this.generating.subject} data`, this.json);
-  }
-
-  /** Takes the AI's answer as its document. One that is none changes nothing. */
-  sendGenText(gentext: { data?: { generatedtext?: unknown } }): void {
+  protected override takeGenerated(answer: Record<string, unknown>): void {
     const { subject, mainList } = this.generating;
-    closeToolbarOf(this);
-    let answer = gentext.data?.generatedtext;
-    try {
-      if (typeof answer === 'string') answer = JSON.parse(answer);
-    } catch (error) {
-      console.warn(`Failed to parse AI generated ${subject} data:`, error);
-      return;
-    }
-    const document = isRecord(answer) && answer[mainList] ? this.documentWith(answer) : undefined;
+    const document = answer[mainList] ? this.documentWith(answer) : undefined;
     if (!document) {
       console.warn(`Invalid ${subject} data structure:`, answer);
       return;
     }
-    this.tempTitle = String(Object(Object(answer).settings).boardTitle ?? '');
+    this.tempTitle = String(Object(answer.settings).boardTitle ?? '');
     this.storeDocument(document);
   }
 
@@ -155,9 +139,5 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
 
   private get items() {
     return this.document ? this.itemsOf(this.document) : [];
-  }
-
-  private get json(): string {
-    return JSON.stringify(this.document ?? {});
   }
 }

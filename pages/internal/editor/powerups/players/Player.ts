@@ -1,3 +1,4 @@
+import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import './players.css';
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
@@ -27,7 +28,7 @@ export interface PlayedFile {
   readonly ending: RegExp;
   readonly question: string;
   /** Where the AI makes one: the field of its answer with the id, and what the file's name ends in besides. */
-  readonly generated?: { readonly field: string; readonly ending: string };
+  readonly generated?: { readonly field: AnswerField; readonly ending: string };
 }
 
 interface Captioned extends Font {
@@ -72,7 +73,7 @@ export abstract class Player extends Enterable {
   }
 
   /** The AI has made a file, and may have named it. */
-  sendGenText({ data = {} }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+  sendGenText({ data = {} }: Answered): void {
     closeToolbarOf(this);
     const { generated, source, kind } = this.file;
     const id = generated && data[generated.field];
@@ -108,7 +109,10 @@ export abstract class Player extends Enterable {
 
   private caption(): unknown {
     const { text } = this;
-    const write = (text: string) => QZ_ChangeManager.edit([this], () => Object.assign(this, { text }));
+    const write = (text: string) =>
+      QZ_ChangeManager.edit([this], () => {
+        this.text = text;
+      });
     const field = this.writing.field('caption', { label: 'Caption', text, write, mayBeEmpty: true });
     if (!field && !String(text).trim()) return nothing;
     const { textAlign } = this as unknown as Captioned;

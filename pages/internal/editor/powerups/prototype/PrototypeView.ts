@@ -116,7 +116,8 @@ export class PrototypeView {
       if (this.isSelecting) this.select(true);
     } else if (cmd === 'screens') {
       const { index, count, screen } = message as Partial<FromPrototype['screens']>;
-      Object.assign(this, { screenIndex: Number(index) || 0, screenCount: Number(count) || 0 });
+      this.screenIndex = Number(index) || 0;
+      this.screenCount = Number(count) || 0;
       if (screen) this.activeScreenId = String(screen);
       owner.followScreens();
     } else if (cmd === 'editrequest') {

@@ -271,7 +271,7 @@ export class QZ_PrototypeLite_ID
     askingToolbar(this.editor, [this])?.openAIMenu?.();
   }
 
-  getModifyPrompt(prompt: string) {
+  override getModifyPrompt(prompt: string) {
     const { pointer } = this.record;
     const hasPrototype = Boolean(pointer?.entry);
     const named = { cid: (hasPrototype && pointer?.cid) || this.cid, projectid: this.editor.projectObj?.id };
@@ -282,7 +282,7 @@ export class QZ_PrototypeLite_ID
   }
 
   /** The service has its screens. */
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string) {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string) {
     const { cid, path: prototypePath, token: prototypeToken } = this.record.pointer ?? {};
     return {
       prompt: `Convert it to ${toCompName} ${prompt} from this prototype titled '${this.getFrameTitle()}'`,
@@ -321,7 +321,7 @@ export class QZ_PrototypeLite_ID
   }
 
   /** The service has stored a new prototype, or another version of this one. */
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+  override sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
     closeToolbarOf(this);
     const answer = Object(data) as Answer;
     if (typeof answer.prototypeEntry !== 'string' || !answer.prototypeEntry || this.isReadonly) return;

@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import './simulator.css';
 import { html } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -249,17 +250,17 @@ export class QZ_DataSimulator_ID
     this.redraw();
   }
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return this.document?.spec ?? undefined;
   }
 
   /** Only the model: what is written anew is one, too. */
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     const { spec } = this.document ?? {};
     return `Modify this current simulation with this prompt: '${prompt}'. Here is the existing simulation spec: '${spec ? JSON.stringify(spec) : this.decoded}'. `;
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
     return `Convert it to ${toCompName} ${own} from this existing simulation spec (extract the data from this json) : '${this.decoded}' `;
   }
@@ -272,14 +273,14 @@ export class QZ_DataSimulator_ID
     }
   }
 
-  sendGenText(answer: Answer): void {
+  override sendGenText(answer: Answered): void {
     closeToolbarOf(this);
     const spec = modelIn(answer);
     if (spec) this.take(spec);
   }
 
   /** An agent names places, and does not say where they are. */
-  async prepareAnswer(answer: Answer): Promise<(() => void) | undefined> {
+  async prepareAnswer(answer: Answered): Promise<(() => void) | undefined> {
     const spec = modelIn(answer);
     if (!spec) return undefined;
     const { findPlaces } = await import('../map/service.ts');
@@ -297,11 +298,7 @@ export class QZ_DataSimulator_ID
 
 const nothingToExport = 'There is no simulation to export yet.';
 
-interface Answer {
-  readonly data?: Readonly<Record<string, unknown>>;
-}
-
-function modelIn({ data }: Answer): Record<string, unknown> | undefined {
+function modelIn({ data }: Answered): Record<string, unknown> | undefined {
   const spec = readGenerated(data?.generatedsimulation, 'simulation');
   return isRecord(spec) ? spec : undefined;
 }

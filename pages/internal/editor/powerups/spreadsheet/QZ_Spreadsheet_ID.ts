@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './spreadsheet.css';
@@ -27,7 +28,7 @@ import {
 } from '#contract/powerups/spreadsheet.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -236,7 +237,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   readonly generating = { noun: 'Spreadsheet', fields: { availableFormulas: formulaFunctions } };
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return this.document;
   }
 
@@ -246,16 +247,16 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
       .catch(tellProblem);
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, 'spreadsheet', this.json);
+  protected override get subject(): string {
+    return 'spreadsheet';
   }
 
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'spreadsheet data', this.json);
+  protected override get toldContent(): string {
+    return this.json;
   }
 
   /** Takes the AI's answer as its sheet. One that is none changes nothing, and the user hears of it. */
-  sendGenText(gentext: { readonly data?: { readonly generatedtext?: unknown } }): void {
+  override sendGenText(gentext: Answered): void {
     const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
     if (!isSheetSeed(sheet)) {
       notice("The model's answer could not be used. Try again, or take a larger model.", { time: 6000 });

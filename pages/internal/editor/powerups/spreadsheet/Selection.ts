@@ -143,7 +143,10 @@ export class Selection {
 
   private set(cell: Place | undefined, anchor: Place | undefined, picked: Iterable<string>): void {
     this.follow();
-    Object.assign(this, { cell, anchor, picked: new Set(picked), home: undefined });
+    this.cell = cell;
+    this.anchor = anchor;
+    this.picked = new Set(picked);
+    this.home = undefined;
     this.owner.selectionChanged();
   }
 

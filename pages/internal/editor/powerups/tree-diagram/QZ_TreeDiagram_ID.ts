@@ -19,7 +19,6 @@ import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '#c
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
-import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
@@ -262,7 +261,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     return { noun, fields: { designType: this.designType, ...wanted } };
   }
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return this.tree && { type: this.designType, title: this.text, tree: serializeNode(this.tree) };
   }
 
@@ -275,19 +274,14 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     }
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, this.getLayerLabel().toLowerCase(), this.getAITreeData());
+  protected override readonly answered = 'generatedtree';
+
+  protected override get toldContent(): string {
+    return this.getAITreeData();
   }
 
-  getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, this.getLayerLabel().toLowerCase(), this.getAITreeData());
-  }
-
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
-    closeToolbarOf(this);
-    const tree = readGenerated(data?.generatedtree, 'tree');
-    if (this.isReadonly || !isRecord(tree) || !isRecord(tree.nodeData)) return;
-    const { nodeData, title, designType } = tree;
+  protected override takeGenerated({ nodeData, title, designType }: Readonly<Record<string, unknown>>): void {
+    if (!isRecord(nodeData)) return;
     const ownTitle = String(title ?? '').trim();
     this.tempTitle = ownTitle || String(nodeData.name ?? '');
     QZ_ChangeManager.edit([this], () => {

@@ -344,16 +344,16 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return qz_main.FILEMODE ? [] : [{ label: 'Make a picture or clip', run: () => void this.orders.open('image') }];
   }
 
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     const { document } = this;
     return document?.pages.length ? { title: this.getFrameTitle(), ...saveForm(document) } : undefined;
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return modifyPrompt(prompt, 'video', this.getAIData());
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const form = 'its scenes, with their texts, pictures and what the narrator says; ';
     return convertPrompt(prompt, toCompName, 'video', this.getAIData(), form);
   }
@@ -372,7 +372,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return () => this.takeAnswer(made);
   }
 
-  sendGenText(answer: { readonly data?: VideoReply }): void {
+  override sendGenText(answer: { readonly data?: VideoReply }): void {
     void this.prepareAnswer(answer).then((take) => QZ_ChangeManager.edit([this], take), tellProblem);
   }
 

@@ -85,7 +85,7 @@ export function sceneItems(video: QZ_VideoMaker_ID): MenuItem[] {
   ];
 }
 
-/** The same as buttons, in the properties of the scene. */
+/** What can be done to the scene, as buttons in its properties. */
 export function sceneButtons(video: QZ_VideoMaker_ID): unknown {
   const { document } = video;
   if (!document) return nothing;

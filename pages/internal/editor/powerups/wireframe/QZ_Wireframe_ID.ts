@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import './wireframe.css';
 import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
@@ -387,7 +388,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   }
 
   /** Without places, which small models get wrong. */
-  get generatedContent(): unknown {
+  override get generatedContent(): unknown {
     return toldScreen(this);
   }
 
@@ -404,11 +405,11 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return sizeConstraint(this);
   }
 
-  getModifyPrompt(prompt: string): string {
+  override getModifyPrompt(prompt: string): string {
     return modifyPrompt(this, prompt);
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return conversionPrompt(this, prompt, toCompName);
   }
 
@@ -418,7 +419,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return page && { wireframeReference: { ...page, ...look }, width: page.w, height: page.h };
   }
 
-  sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
+  override sendGenText({ data }: Answered): void {
     const { isInUse } = this.presence;
     takeAnswer(this, data?.generatedwireframe);
     if (!isInUse) closeToolbarOf(this);

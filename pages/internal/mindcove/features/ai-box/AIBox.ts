@@ -74,7 +74,9 @@ export class AIBox {
 
   /** The prompt of a library item, which the user may still change, or its finished board. */
   pickPrompt(item: LibraryPrompt): void {
-    Object.assign(this, { pane: 'prompt', picked: item, takesBoard: this.lastCacheOption });
+    this.pane = 'prompt';
+    this.picked = item;
+    this.takesBoard = this.lastCacheOption;
     this.write(`${item.description} - ${item.catType}`);
   }
 
@@ -95,7 +97,9 @@ export class AIBox {
     // A held key would send it again.
     if (this.isSending) return;
     this.isSending = true;
-    await this.send().finally(() => Object.assign(this, { isSending: false }));
+    await this.send().finally(() => {
+      this.isSending = false;
+    });
   }
 
   private async send(): Promise<void> {

@@ -17,7 +17,9 @@ export class ImagesAsk {
 
   close(status = 'Skipped.'): void {
     if (this.isDone) return;
-    Object.assign(this, { isDone: true, status, choice: this.isOn });
+    this.isDone = true;
+    this.status = status;
+    this.choice = this.isOn;
     this.assistant.view.redraw();
   }
 

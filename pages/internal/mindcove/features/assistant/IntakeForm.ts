@@ -109,7 +109,9 @@ export class IntakeForm {
     const { askMore } = this.options;
     if (!askMore) return nothing;
     const ask = async () => {
-      this.write(() => Object.assign(this, { isAsking: true }));
+      this.write(() => {
+        this.isAsking = true;
+      });
       const known = new Set(this.questions.map(({ label }) => label));
       const more = await askMore([...known]).catch(() => []);
       this.isAsking = false;
@@ -154,7 +156,10 @@ export class IntakeForm {
     const { kits = [], canManage = false, usual = '', choose } = this.options.brands?.() ?? {};
     if (!choose || (kits.length === 0 && !canManage)) return nothing;
     const chosen = this.brand ?? usual;
-    const pick = (brand: string) => this.write(() => Object.assign(this, { brand }));
+    const pick = (brand: string) =>
+      this.write(() => {
+        this.brand = brand;
+      });
     const chip = (id: string, content: unknown) =>
       html`<button type="button" class="qz-btn" aria-pressed=${chosen === id} @click=${() => pick(id)}>${content}</button>`;
     const dots = ({ colors }: BrandKit) => colors.slice(0, 3).map(({ hex }) => html`<i class="qz-swatch" style="--color: ${hex}"></i>`);
@@ -170,12 +175,19 @@ export class IntakeForm {
     const pick = async () => {
       const image = await this.options.pickLogo();
       // The form may have been answered while the library was open.
-      if (image) this.write(() => Object.assign(this, { logo: image }));
+      if (image)
+        this.write(() => {
+          this.logo = image;
+        });
     };
     if (!logo) return html`<div><button type="button" class="qz-btn" @click=${pick}>${icon('photo')}Choose a picture</button></div>`;
     return html`<div class="hands-logo">
       <img src=${pictureAddress(logo.id)} alt="" /><span class="qz-clip">${(logo.name || 'logo').slice(0, 24)}</span>
-      ${toolButton('Remove', 'x', () => this.write(() => Object.assign(this, { logo: undefined })))}
+      ${toolButton('Remove', 'x', () =>
+        this.write(() => {
+          this.logo = undefined;
+        }),
+      )}
     </div>`;
   }
 
@@ -187,9 +199,15 @@ export class IntakeForm {
     const pick = async () => {
       const picked = await pickSkill();
       // The form may have been answered while the library was open.
-      if (picked) this.write(() => Object.assign(this, { skill: picked }));
+      if (picked)
+        this.write(() => {
+          this.skill = picked;
+        });
     };
-    const none = () => this.write(() => Object.assign(this, { skill: undefined }));
+    const none = () =>
+      this.write(() => {
+        this.skill = undefined;
+      });
     return html`<fieldset ?disabled=${this.isDone}><legend>Skill</legend><div class="hands-choices">
       <button type="button" class="qz-btn" aria-pressed=${!skill} @click=${none}>None</button>
       <button type="button" class="qz-btn" aria-pressed=${skill !== undefined} @click=${pick}>${icon('wand')}${skill?.name || 'Choose a skill'}</button>

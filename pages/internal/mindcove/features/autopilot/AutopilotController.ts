@@ -60,8 +60,11 @@ export class AutopilotController {
     canvas.holder.addEventListener('pointermove', move, { signal, passive: true });
     const options = { signal, capture: true };
     for (const type of ['pointerdown', 'keydown'] as const) addEventListener(type, (event) => this.userInput(event), options);
+    const release = ({ isTrusted }: Event) => {
+      if (isTrusted) this.isHolding = false;
+    };
     for (const type of ['pointerup', 'pointercancel'] as const) {
-      addEventListener(type, ({ isTrusted }) => isTrusted && Object.assign(this, { isHolding: false }), options);
+      addEventListener(type, release, options);
     }
     addEventListener('pagehide', () => this.run && this.busy() && this.tellEnd(this.run), { signal });
   }

@@ -108,7 +108,7 @@ export class AIConnectors extends SigningIn {
     if (this.isOffered) void openConnections(this, surface);
   }
 
-  /** The same for one that belongs to a component. */
+  /** Lets the user choose an app for a component. */
   openFor(surface: Surface): void {
     this.registerSurface(surface);
     this.open(surface.id);

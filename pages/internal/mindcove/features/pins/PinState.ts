@@ -34,7 +34,7 @@ export class PinState {
   readonly layer: HTMLElement;
   /** What was typed and not sent, by pin. */
   readonly drafts = new Map<string, string>();
-  /** The same of a pin that went with it. */
+  /** What was typed and not sent in a pin that is gone. */
   leftText = '';
   /** New pins of a Reviewer, which only this window has until something is posted on them. */
   readonly ownPins = new Map<string, Pin>();

@@ -82,7 +82,9 @@ export class Recorder {
     recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
     recorder.addEventListener('stop', () => this.showTake(new Blob(pieces, { type: `${this.medium}/webm` })), { signal });
     recorder.start();
-    Object.assign(this, { recorder, step: 'recording', startTime: Date.now() });
+    this.recorder = recorder;
+    this.step = 'recording';
+    this.startTime = Date.now();
     const timer = setInterval(() => (Date.now() - this.startTime >= maxRecordingTime ? this.stop() : this.draw()), 200);
     signal.addEventListener('abort', () => clearInterval(timer));
     this.showLive(stream);
@@ -120,10 +122,8 @@ export class Recorder {
       this.step = 'posted';
       setTimeout(() => this.lifetime.aborted || this.done(), 700);
     } catch (error) {
-      Object.assign(this, {
-        step: 'taken',
-        problem: `Not posted. ${error instanceof TypeError ? 'There is no connection.' : problemText(error)}`,
-      });
+      this.step = 'taken';
+      this.problem = `Not posted. ${error instanceof TypeError ? 'There is no connection.' : problemText(error)}`;
     }
     this.draw();
   }

@@ -96,7 +96,7 @@ export class TopbarController {
     this.dragLoaded(press, load);
   }
 
-  /** The same for what is loaded in another way. */
+  /** A press on a card whose component is loaded in a way of its own. */
   dragLoaded(press: PointerEvent, load: () => Promise<Placeable | null>): void {
     const { editor } = this;
     if (press.button !== 0) return;

@@ -106,7 +106,8 @@ export class CommentsController {
     this.isSending = false;
     file.redraw();
     if (!isSaved) return;
-    Object.assign(this, { draft: '', draftId: guidGenerator() });
+    this.draft = '';
+    this.draftId = guidGenerator();
     if (this.COMMENT_MODE) this.show(marker.id, marker.marker);
     await this.alertMembers(Boolean(thread));
   }

@@ -110,7 +110,10 @@ export class DerezCreateController {
     return open && mayTake(open) ? [open] : this.host.spaces().filter(mayTake);
   }
 
-  /** The same. What Veka begins never leaves the open workspace for another that was there: if that takes none, a new one is made. */
+  /**
+   * Where a project that somebody begins can go. What Veka begins never leaves the open workspace for another that was there: if that takes
+   * none, a new one is made.
+   */
   placesFor({ kind, wish }: Pick<Start, 'kind' | 'wish'>): QZ_Atelion[] {
     const [open, offered] = [this.host.openSpace(), this.offeredSpaces(kind)];
     return wish && open && !offered.includes(open) ? [] : offered;

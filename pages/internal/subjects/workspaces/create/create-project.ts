@@ -22,7 +22,7 @@ export async function createProject(start: Start, typed: string, space: Pick<Nam
   return project;
 }
 
-/** The same, and tells nobody. `options` is JSON text; `id` is that of the new project. */
+/** Makes a project and tells nobody. `options` is JSON text; `id` is that of the new project. */
 export async function makeProject(
   start: Start,
   typed: string,

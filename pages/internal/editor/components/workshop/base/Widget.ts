@@ -174,7 +174,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     // Two who add a row at once each send a height that lacks the row of the other, and it may come after that row.
     const isDoubtful = texts !== undefined && this.height !== (this.drawnHeight ?? this.height) && this.fits < 2;
     if ((hasOtherTexts || isDoubtful) && (this.canEdit || this.hasOwnHeight)) this.isFitDue = true;
-    Object.assign(this, { drawnTexts: texts, drawnHeight: this.height });
+    this.drawnTexts = texts;
+    this.drawnHeight = this.height;
     if (this.isFitDue) requestAnimationFrame(() => this.fitAsDue());
     const { light, medium, border, text } = getAccentColors(this.borderColor);
     const tints = { '--tint': light, '--bar': medium, '--accent': border, '--ink': text, '--on-accent': getContrastColor(border) };

@@ -1,11 +1,8 @@
+import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import type { Widget } from './Widget.ts';
-
-export interface Reply {
-  readonly data?: Readonly<Record<string, unknown>>;
-}
 
 /**
  * Takes the AI's answer: a JSON text in `field`, with a title and a list. With `replace` it is an undo step.
@@ -13,8 +10,8 @@ export interface Reply {
  */
 export function takeAnswer(
   widget: Widget & { text: string },
-  [reply, replace]: readonly [Reply, boolean],
-  [field, listName]: readonly [string, string],
+  [reply, replace]: readonly [Answered, boolean],
+  [field, listName]: readonly [AnswerField, string],
   store: (list: unknown[]) => void,
 ): boolean {
   const { editor } = widget;

@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import './lists.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -7,7 +8,7 @@ import type { Act } from '#contract/rooms/acts.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
-import { type Reply, takeAnswer } from '../base/generating.ts';
+import { takeAnswer } from '../base/generating.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -78,7 +79,7 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
     return modifyPrompt(prompt, 'checklist data', `${this.text} : ${this.checklistObjJson}`);
   }
 
-  sendGenText(reply: Reply, replace = false): void {
+  sendGenText(reply: Answered, replace = false): void {
     takeAnswer(this, [reply, replace], ['generatedtodo', 'data'], (items) => {
       this.checklistObjJson = JSON.stringify({ items });
     });

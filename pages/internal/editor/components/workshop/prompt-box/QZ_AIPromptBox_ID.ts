@@ -118,7 +118,13 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   /** One undo step, which leaves the box selected; none when nothing changes. */
   saveHistory(history: readonly Generation[]): void {
     const historyJson = JSON.stringify(history);
-    QZ_ChangeManager.edit([this], () => Object.assign(this, { historyJson }), { reselect: true });
+    QZ_ChangeManager.edit(
+      [this],
+      () => {
+        this.historyJson = historyJson;
+      },
+      { reselect: true },
+    );
   }
 
   async resetGenerations(): Promise<void> {

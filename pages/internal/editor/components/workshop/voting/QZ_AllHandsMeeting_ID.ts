@@ -48,12 +48,16 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
   startPollAction(): void {
     if (!this.isOwner()) display_ActionIndicator('Only the owner can start');
     if (!this.isOwner() || this.startPoll) return;
-    this.edit(() => Object.assign(this, { startPoll: true }));
+    this.edit(() => {
+      this.startPoll = true;
+    });
     display_ActionIndicator('Voting started!');
   }
 
   setImageUrl(url?: string | null): void {
-    this.edit(() => Object.assign(this, { topicImage: url ?? '' }));
+    this.edit(() => {
+      this.topicImage = url ?? '';
+    });
   }
 
   sendImage(url: string): void {

@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -10,7 +11,7 @@ import { readObject, tallyRules } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
-import { type Reply, takeAnswer } from '../base/generating.ts';
+import { takeAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting, stateBadge } from '../base/parts.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -78,7 +79,9 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   startPollAction(): void {
     if (!this.isOwner()) display_ActionIndicator('Only the poll owner can start the poll');
     if (!this.isOwner() || this.startPoll) return;
-    this.edit(() => Object.assign(this, { startPoll: true }));
+    this.edit(() => {
+      this.startPoll = true;
+    });
     display_ActionIndicator('Poll started!');
   }
 
@@ -120,7 +123,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   }
 
   /** Other options have none of the old votes. */
-  sendGenText(reply: Reply, replace = false): void {
+  sendGenText(reply: Answered, replace = false): void {
     if (!this.isOwner()) display_ActionIndicator('Only the poll owner can change its options');
     else takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options) => this.saveOptions(options.map(toOption), []));
   }

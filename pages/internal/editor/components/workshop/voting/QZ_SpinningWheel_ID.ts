@@ -1,4 +1,5 @@
 import { colorOr } from '#common/utils/colours.ts';
+import type { Answered } from '#contract/ai/answers.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -8,7 +9,7 @@ import { readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { look, withProperties } from '../../base/kind.ts';
 import { Choosing, type Origins } from '../base/Choosing.ts';
-import { type Reply, takeAnswer } from '../base/generating.ts';
+import { takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -137,7 +138,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   }
 
   /** The spins stay under their positions. */
-  sendGenText(reply: Reply, replace = false): void {
+  sendGenText(reply: Answered, replace = false): void {
     const isTaken = takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options) => {
       this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });

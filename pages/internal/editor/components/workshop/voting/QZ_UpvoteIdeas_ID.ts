@@ -1,3 +1,4 @@
+import type { Answered } from '#contract/ai/answers.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
@@ -10,7 +11,7 @@ import type { Act, Votes } from '#contract/rooms/acts.ts';
 import { idOf, readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
-import { type Reply, takeAnswer } from '../base/generating.ts';
+import { takeAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, face, Rewriting } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
@@ -89,7 +90,9 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     const { ideas } = this;
     const idea = ideas.find((each) => each.id === id);
     if (idea)
-      this.edit(() => Object.assign(this, { ideasJson: withIdeas(this.ideasJson, ideas.with(ideas.indexOf(idea), { ...idea, text })) }));
+      this.edit(() => {
+        this.ideasJson = withIdeas(this.ideasJson, ideas.with(ideas.indexOf(idea), { ...idea, text }));
+      });
   }
 
   removeIdea(id: string): void {
@@ -127,7 +130,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     return modifyPrompt(prompt, 'idea listing data', this.described);
   }
 
-  sendGenText(reply: Reply, replace = false): void {
+  sendGenText(reply: Answered, replace = false): void {
     takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
       const createdAt = Date.now();
       for (const { id } of this.ideas) this.takeOut(id);

@@ -71,7 +71,8 @@ export class QZ_ImageEditor {
       return alert('This image could not be loaded for editing. Try again.');
     }
     const fitting = Math.min((innerWidth - 80) / img.naturalWidth, (innerHeight - 180) / img.naturalHeight);
-    Object.assign(this, { img, SCALE: withinZoom(Math.floor(fitting * 10) / 10) });
+    this.img = img;
+    this.SCALE = withinZoom(Math.floor(fitting * 10) / 10);
     await this.drawImage();
   }
 

@@ -30,7 +30,8 @@ export class BoardEvents {
   }
 
   followSelection(isOn: boolean): void {
-    Object.assign(this, { selWatch: isOn, ...(isOn && { lastSel: '' }) });
+    this.selWatch = isOn;
+    if (isOn) this.lastSel = '';
     this.syncTicker();
   }
 

@@ -7,7 +7,7 @@ export interface Held {
   readonly land: boolean;
   /** Twice as wide. */
   readonly unfold: boolean;
-  /** Or shut to half its height. */
+  /** Shut to half its height. */
   readonly flipOpen: boolean;
   /** Open; a laptop that is shut shows on a screen of its own. */
   readonly lid: boolean;

@@ -27,7 +27,7 @@ export const upload: Operation<'upload'> = async (board, { base64, name }, gestu
     .catch(failing('upload-failed'));
 };
 
-/** The same with a picture of what an item shows. Nothing is selected for it. */
+/** A picture of what an item shows becomes one of the project. Nothing is selected for it. */
 export const render: Operation<'render'> = async (board, { cid }) => {
   const [, item] = board.mustLink(cid);
   board.mustWrite();

@@ -59,7 +59,7 @@ export function compare(one: Value, operator: string, other: Value): boolean {
 const isOrdered = <Compared extends string | number>(before: Compared, operator: string, after: Compared): boolean =>
   compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
 
-/** The same within formulas, where of "3 rooms" and "3 beds", or 10:30 and 10:45, the rest counts too. */
+/** Compares within formulas, where of "3 rooms" and "3 beds", or 10:30 and 10:45, the rest counts too. */
 export function compareWhole(one: Value, operator: string, other: Value): boolean {
   const beginAlike = [one, other].every(saysMore) && compare(one, '=', other);
   return beginAlike ? isOrdered(textOf(one).toLowerCase(), operator, textOf(other).toLowerCase()) : compare(one, operator, other);

@@ -171,7 +171,10 @@ export class ImportDialog {
 
   /** What was pasted before counts again. */
   private removeFile(): void {
-    Object.assign(this, { file: undefined, content: this.pasted, format: 'auto', isFormatOfFile: false });
+    this.file = undefined;
+    this.content = this.pasted;
+    this.format = 'auto';
+    this.isFormatOfFile = false;
     void this.read();
   }
 

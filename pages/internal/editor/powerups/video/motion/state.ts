@@ -119,7 +119,7 @@ const alone = ({ x, y, w, h }: DesignElement): Whole => ({
 
 const boxOf = ({ x, y, w, h }: DesignElement): Box => ({ x, y, width: w, height: h });
 
-/** The same for each element of a scene. Of those that move alike, only what lies on one another grows as one. */
+/** What grows as one, for each element of a scene: of those that move alike, only what lies on one another. */
 export function wholesOf(els: readonly DesignElement[]): (element: DesignElement) => Whole {
   const keyOf = ({ id, g, anim }: DesignElement) => (g && anim ? `${g} ${JSON.stringify(anim)}` : id);
   const wholes = new Map<string, { reach: number; piles: readonly Box[] }>();

@@ -14,7 +14,7 @@ function roomOf({ device, width, height }: QZ_Wireframe_ID): Size {
   return { w: width - l - r, h: height - TITLEBAR - t - b };
 }
 
-/** The same, with 0 for a side that may take any length. */
+/** The room for a screen, with 0 for a side that may take any length. */
 export function screenSize(wireframe: QZ_Wireframe_ID): Size {
   const mode = wireframe.getSizeMode();
   if (mode === 'free') return { w: 0, h: 0 };

@@ -13,7 +13,7 @@ import type { Screen } from './screen.ts';
 
 /** What shows of a picture is no smaller. */
 const CROP_MIN = 16;
-/** Nor smaller than this share of the whole picture, which is as much as a drawing can cut off. */
+/** What shows of a picture is at least this share of the whole, which is as much as a drawing can cut off. */
 const leastShare = 0.02;
 
 export interface Cropped {

@@ -52,5 +52,5 @@ export const defaults = (type: string): Record<string, unknown> => withDefaults(
 export const withDefaults = ({ type, props = {} }: { type: string; props?: Stored }): Record<string, unknown> =>
   Object.fromEntries(Object.entries(propsOf(type)).map(([key, each]) => [key, storedValue(each, props[key])]));
 
-/** The same, with lists and tables as a widget draws them. */
+/** A node's props with lists and tables as a widget draws them. */
 export const drawnProps = (type: string, props?: Stored): Stored => drawnValues(propsOf(type), props);

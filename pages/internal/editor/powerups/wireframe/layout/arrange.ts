@@ -22,7 +22,7 @@ export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec):
   return Object.assign(wireframe, { look, device, size: frameSize(wireframe, setting) });
 }
 
-/** The same for a copy. */
+/** A copy of the document with all that follows from it. */
 export const arranged = (wireframe: Wireframe, setting: Setting, look: LookSpec): Screen =>
   arrange({ ...wireframe, nodes: wireframe.nodes.map((node) => ({ ...node })) }, setting, look);
 

@@ -56,13 +56,11 @@ export class DataSheet {
   open(id: string): void {
     const { stage } = this;
     stage.writing.end();
-    Object.assign(this, {
-      id,
-      sorted: undefined,
-      names: { rows: new ItemNames(), columns: new ItemNames() },
-      next: [0, 0],
-      spot: undefined,
-    });
+    this.id = id;
+    this.sorted = undefined;
+    this.names = { rows: new ItemNames(), columns: new ItemNames() };
+    this.next = [0, 0];
+    this.spot = undefined;
     this.join = stage.work.oneStep?.() ?? this.join;
     // The next letter is for it already.
     stage.drawNow();

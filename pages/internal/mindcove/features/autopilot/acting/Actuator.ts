@@ -122,7 +122,7 @@ export class Actuator {
     return { ...at, el: found.el };
   }
 
-  /** The same without scrolling. */
+  /** Where something is, without scrolling to it. */
   private placeOf(spec: string | Readonly<Point>): Point {
     if (typeof spec !== 'string') return this.perception.boardToScreen(spec);
     const found = this.perception.resolve(spec);

@@ -20,7 +20,7 @@ export function refusalOfWish({ words, file }: StartWish): string | undefined {
   return words.length > longestPrompt ? `Prompt cannot exceed ${longestPrompt} character length` : undefined;
 }
 
-/** The same of the pages of a site, for which a few words are enough. */
+/** Why no pages of a site can be asked for so, for which a few words are enough. */
 export function refusalOfSitemap({ words }: StartWish): string | undefined {
   if (!words.trim()) return "Prompt cannot be empty. Give suggestions like 'Business website','Ecommerce portal'";
   return words.length > 2000 ? 'Prompt cannot exceed 2000 character length' : undefined;

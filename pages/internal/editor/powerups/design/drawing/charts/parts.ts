@@ -30,7 +30,7 @@ export const valueText = ({ unit = '' }: Chart, value: number): string => number
 export const chartText = (chart: Chart, x: number, y: number, text: string, look: Partial<LabelLook> = {}): Markup =>
   text ? labelSvg(text, x, y, { font: chart.font, size: chart.size, color: chart.color, ...look }) : none;
 
-/** The same, as far as there is room for it. */
+/** One text of a chart, as far as there is room for it. */
 export const roomyText = (chart: Chart, x: number, y: number, text: string, room: number, look: Partial<LabelLook> = {}): Markup =>
   chartText(chart, x, y, shortened(text, room, { font: chart.font, size: chart.size, ...look }), look);
 

@@ -119,7 +119,7 @@ export interface Flags {
   edit?: boolean;
 }
 
-/** The same with words as blocks, or for the editor. */
+/** The theme of a look with words as blocks, or for the editor. */
 export function themeFor(spec?: Look, { blocks = false, edit = false }: Flags = {}): Theme {
   const theme = look(spec);
   if (!blocks && !edit) return theme;

@@ -100,7 +100,7 @@ export function fitText(words: string, size: number, maxW?: number, theme?: Meas
   return fitted(words, size, maxW, theme, isCased).text;
 }
 
-/** The same with the room that they take. */
+/** The words that fit, with the room that they take. */
 export function fitted(words: string, size: number, maxW = Infinity, theme?: Measured, isCased?: boolean, isBold?: boolean) {
   const ends = reaches([{ t: words, b: isBold }], size, theme, isCased);
   const whole = ends[words.length] as number;

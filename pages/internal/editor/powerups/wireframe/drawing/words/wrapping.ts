@@ -7,7 +7,7 @@ export function wrapText(words: string, size: number, maxW: number, theme?: Meas
   return linesOf(words, reaches([{ t: words }], size, theme, isCased), maxW).map(([start, end]) => words.slice(start, end));
 }
 
-/** The same for words with marks. */
+/** Words with marks in lines that are no wider than the room. */
 export function richWrap(markup: string, size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[][] {
   const runs = richRuns(markup);
   const ends = reaches(isBold ? runs.map(inBold) : runs, size, theme, isCased);
