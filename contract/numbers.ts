@@ -25,7 +25,7 @@ function plainDigits(digits: string): string | undefined {
   return whole.replace(',', '.');
 }
 
-/** The same for what somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
+/** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
 export const typedNumber = (text: string): number | undefined =>
   parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text)?.[0] ?? '');
 
