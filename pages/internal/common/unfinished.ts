@@ -46,3 +46,17 @@ export function onUnfinished(listener: () => void, lifetime: AbortSignal): void 
   listeners.add(listener);
   lifetime.addEventListener('abort', () => listeners.delete(listener), { once: true });
 }
+
+/** For words that come and go: answers what to call after each change, which keeps them on the list while there is a `loss`. */
+export function followLoss(loss: () => string, lifetime: AbortSignal): () => void {
+  let end: AbortController | undefined;
+  return () => {
+    if (!loss()) {
+      end?.abort();
+      end = undefined;
+    } else if (!end) {
+      end = new AbortController();
+      joinUnfinished({ loss }, AbortSignal.any([end.signal, lifetime]));
+    }
+  };
+}

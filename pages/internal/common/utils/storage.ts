@@ -7,6 +7,14 @@ export function readStored<Value>(key: string, area: 'localStorage' | 'sessionSt
   }
 }
 
+export function removeStored(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // Nothing is kept in a storage that is shut.
+  }
+}
+
 /** For what one can do without: a storage that is full or shut is no failure. */
 export function writeStored(key: string, value: unknown, area: 'localStorage' | 'sessionStorage' = 'localStorage'): void {
   writeStoredText(key, JSON.stringify(value), area);

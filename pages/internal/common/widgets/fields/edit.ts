@@ -1,5 +1,6 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
+import { joinUnfinished } from '../../unfinished.ts';
 import { signOf } from '../../utils/key-name.ts';
 import { mergePlainWords } from '../../utils/merge-words.ts';
 import { fillPanelsNow, focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
@@ -41,6 +42,7 @@ class Edit<Value> {
   private isShiftDown = false;
   private lastNumber = 0;
   private pause = 0;
+  private hasJoined = false;
 
   constructor(
     readonly field: Field,
@@ -111,6 +113,9 @@ class Edit<Value> {
   }
 
   private input(event: Event): void {
+    // One that goes with its dialog is not told.
+    if (!this.hasJoined) joinUnfinished({ store: () => this.field.isConnected && this.commit() }, this.end.signal);
+    this.hasJoined = true;
     this.isStepped = this.hasSteps && !(event instanceof InputEvent);
     const { field, isShiftDown, lastNumber } = this;
     if (this.isStepped && isShiftDown && field instanceof HTMLInputElement && field.type === 'number') {

@@ -105,6 +105,20 @@ test('a suggestion hides the markers, and ends when a page of the project shows,
   expect([qz_main.SUGGESTMODE, editor.page]).toEqual([false, pageOf('second')]);
 });
 
+test('after a posted suggestion the next comment is another one', async () => {
+  setCookie('inapphelp_suggestdesign', 'yes');
+  const { comments, calls } = await openComments([], { addFeedback: () => null });
+  const first = Object.assign(comments.placeMarker({ x: 10, y: 10 }), { message: 'Like this' });
+  await comments.makeSuggestionHandler(first);
+  await comments.postComment(first);
+  await comments.leaveSuggestion(null);
+  const second = comments.placeMarker({ x: 80, y: 80 });
+  expect([second.message, second.id === first.id]).toEqual(['', false]);
+  second.message = 'And this?';
+  await comments.postCommentHandler(second);
+  expect(calls.filter(([name]) => name === 'addFeedback').map((call) => Object(call[2]).message)).toEqual(['Like this', 'And this?']);
+});
+
 test('a begun reply stays in sight on another page, and a click on that page leads to it', async () => {
   const { editor, comments, pageOf } = await openComments([record('one')]);
   const box = () => document.querySelector<HTMLTextAreaElement>('.comment-panel .comment-box');

@@ -52,6 +52,7 @@ export const composerOperations = {
   messageBox(draft: Draft, prompt: string, post: () => unknown, leave?: () => void): unknown {
     const type = ({ target }: Event) => {
       draft.message = (target as HTMLTextAreaElement).value;
+      this.followDraft();
     };
     const useKey = (event: KeyboardEvent) => {
       event.stopPropagation();

@@ -73,6 +73,8 @@ export const postingOperations = {
       if (draft.file) await this.uploadAttachment(draft, draft.file);
       if (draft.kind === 'edit') await QZ_FeedbackManager.updateFeedback(user(), feedback);
       else await QZ_FeedbackManager.addFeedback(user(), feedback, design);
+      // It was left for a moment, to draw a suggestion: the next comment is another one.
+      if (this.leftDraft?.id === draft.id) this.leftDraft = null;
       await this.announce(draft.kind === 'edit' ? 'editComment' : 'addComment', feedback);
       return true;
     } catch (error) {

@@ -39,6 +39,7 @@ export const overviewOperations = {
     await this.switchView(isForced ? asked : (this.lastViewOpened ?? asked));
     void closed.then(() => {
       this.overview = undefined;
+      this.sitemapController?.showPanel(undefined);
       qz_main.workflowController?.closeView();
     });
   },
@@ -54,6 +55,7 @@ export const overviewOperations = {
     if (view === 'grid') void countComments(this.editor);
     if (view === 'workflow') (await this.editor.use('workflowController'))?.openView({ redraw, open: (page) => this.goToPage(page) });
     else qz_main.workflowController?.closeView();
+    if (view !== 'sitemap') this.sitemapController?.showPanel(undefined);
     if (view === 'sitemap') {
       const { SitemapController } = await import('./sitemap/SitemapController.ts');
       this.sitemapController ??= new SitemapController(this);

@@ -3,6 +3,7 @@ import './event-dialog.css';
 import { html, nothing, render } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { closePopovers, openPopover, popoverElement } from '#common/widgets/popover.ts';
@@ -14,7 +15,7 @@ import { parseMarkdown } from '../markdown.ts';
 import { formatTimeAgo } from '../planning/days.ts';
 import { assigneeAvatar, keyOf } from '../planning/item-parts.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
-import { colorChoices, eventColor, spanFields, spanProblem } from './event-fields.ts';
+import { colorChoices, eventColor, mendedSpan, spanFields, spanProblem } from './event-fields.ts';
 import { formatDateDisplay, formatDateTimeDisplay, type Span, spanOf, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
@@ -39,9 +40,19 @@ export class EventDialog extends LiveDialog {
   async show(event: CalendarEvent, isNew: boolean): Promise<void> {
     this.eventId = event.id;
     this.draft = isNew ? { first: event, isNew, changes: {} } : undefined;
+    const end = new AbortController();
+    joinUnfinished({ store: () => this.keep() }, end.signal);
     await this.open({ width: 480, closesOutside: false, footer: () => this.footer() });
-    const { draft, dialog } = this;
-    if (!dialog && draft && (draft.span || Object.keys(draft.changes).length > 0)) this.save(draft);
+    end.abort();
+    if (!this.dialog) this.keep();
+  }
+
+  /** An end that lies before the start costs nothing else that was written. */
+  private keep(): void {
+    const { draft } = this;
+    if (!draft || !(draft.span || Object.keys(draft.changes).length > 0)) return;
+    if (draft.span && spanProblem(draft.span)) draft.span = mendedSpan(draft.span);
+    this.save(draft);
   }
 
   override renderNow(): void {

@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { storeUnfinished } from '#common/unfinished.ts';
 import type { CalendarEvent, CalendarSettings } from '#contract/powerups/calendar.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { Stage } from '#editor/canvas/sheets/Stage.ts';
@@ -172,6 +173,27 @@ test('what was written about an event is lost by "Cancel" alone', async () => {
   await pressInDialog('Edit');
   await userEvent.keyboard('{End} and plans{Escape}');
   await expect.poll(() => stored(0)?.title).toBe('Review and plans');
+});
+
+test('an end before the start costs nothing else that was written, whoever leaves the event or the window', async () => {
+  const { inside, stored } = await open();
+  await inside.getByRole('button', { name: 'Review' }).click();
+  const write = async (text: string) => {
+    await pressInDialog('Edit');
+    await userEvent.keyboard(`{End}${text}`);
+    await pressInDialog('End: calendar');
+    await pressInDialog('Tuesday, March 3, 2026');
+    await page.getByRole('dialog', { name: 'Choose a date' }).getByRole('button', { name: 'Close' }).click();
+    await expect.element(dialog.getByRole('alert')).toHaveTextContent('The end is before the start.');
+  };
+  await write(' of plans');
+  await userEvent.keyboard('{Escape}');
+  const ended = { start: at('04T10:30'), end: at('04T11:30') };
+  await expect.poll(() => stored(0)).toMatchObject({ title: 'Review of plans', ...ended });
+  await inside.getByRole('button', { name: 'Review of plans' }).click();
+  await write(' and prices');
+  await storeUnfinished();
+  expect(stored(0)).toMatchObject({ title: 'Review of plans and prices', ...ended });
 });
 
 test('a picture shows the days that the user has leafed to', async () => {

@@ -40,6 +40,10 @@ export function withStart({ end, allDay }: Span, start: Date): Span {
   return { start, end: start >= end ? (allDay ? addDays(start, 1) : addHours(start, 1)) : end, allDay };
 }
 
+/** The nearest span that an event can have. Without a start there is none. */
+export const mendedSpan = (span: Span): Span | undefined =>
+  isValid(span.start) ? withStart({ ...span, end: isValid(span.end) ? span.end : span.start }, span.start) : undefined;
+
 /** Start, end and "All day". The times of day are kept while only days show. A picker outlasts a drawing, so the span is asked anew. */
 export function spanFields(read: () => Span, write: (span: Span) => void): unknown {
   const span = read();

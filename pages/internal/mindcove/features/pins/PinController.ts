@@ -2,6 +2,7 @@ import './pin-dialog.css';
 import { html, nothing, render } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusCanvas, keepKeys } from '#common/widgets/canvas-focus.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
 import { MediaPin } from '#editor/components/pins/MediaPin.ts';
@@ -31,7 +32,10 @@ export class PinController extends withOperations(PinState, placingOperations, w
     this.element.tabIndex = -1;
     this.element.addEventListener('keydown', (event) => {
       keepKeys(event);
-      if (event.key === 'Escape' && !event.defaultPrevented) this.closeCommentDialog();
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      // The same press would answer the question.
+      event.preventDefault();
+      void this.leaveDialog();
     });
     editor.lifetime.addEventListener('abort', () => this.dialog?.end.abort());
   }
@@ -58,8 +62,9 @@ export class PinController extends withOperations(PinState, placingOperations, w
   }
 
   showCommentDialog(pin: Pin): void {
-    const { editor } = this;
-    if (this.dialog?.cid !== pin.cid) {
+    const { editor, dialog } = this;
+    if (dialog?.cid !== pin.cid) {
+      if (dialog?.recorder?.holdsTake) return void this.leaveDialog().then((isFree) => isFree && this.showCommentDialog(pin));
       this.closeCommentDialog();
       this.dialog = this.dialogOf(pin);
     }
@@ -67,6 +72,15 @@ export class PinController extends withOperations(PinState, placingOperations, w
     editor.clearSelection();
     editor.view?.renderNow();
     this.focusDialog();
+  }
+
+  /** The user goes elsewhere. What they have recorded goes along only when they say so; false when they stay. */
+  async leaveDialog(): Promise<boolean> {
+    const { dialog } = this;
+    const question = 'Your recording is not posted. Discard it?';
+    const isFree = !dialog?.recorder?.holdsTake || (await confirm(question, { action: 'Discard', danger: true }));
+    if (isFree && this.dialog === dialog) this.closeCommentDialog();
+    return isFree;
   }
 
   /** False when none is open. A new pin on which nothing was posted goes with its dialog. */
@@ -139,8 +153,11 @@ export class PinController extends withOperations(PinState, placingOperations, w
       id: 'qzPinCommentInput',
       candidates: () => this.candidates,
       send: () => this.postComment(),
-      changed: () => editor.redraw(),
-      escape: () => this.closeCommentDialog(),
+      changed: () => {
+        this.followDrafts();
+        editor.redraw();
+      },
+      escape: () => void this.leaveDialog(),
     });
     box.text = this.drafts.get(pin.cid) ?? '';
     const dialog: PinDialog = { cid: pin.cid, page: editor.page, end, box, isPicking: false, underWay: null, checked: '', forged: [] };

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { deviceProblem, followLevel, openDevices } from '#common/media/devices.ts';
 import { problemText } from '#common/problems.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -41,7 +42,13 @@ export class Recorder {
     private readonly done: () => void,
   ) {
     lifetime.addEventListener('abort', () => this.held.abort());
+    joinUnfinished({ loss: () => (this.holdsTake ? 'Your recording is not posted.' : '') }, lifetime);
     this.reset();
+  }
+
+  /** Something is recorded that only this window has. */
+  get holdsTake(): boolean {
+    return this.step === 'recording' || this.step === 'taken';
   }
 
   /** Discards the take. Without a camera the placeholder stays. */

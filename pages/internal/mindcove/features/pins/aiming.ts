@@ -12,7 +12,9 @@ const request = 'Click where the pin should go';
  */
 export function aimPin(editor: BoardController, type: string, drop: (place: Point) => Promise<unknown>): void {
   const { holder } = editor.canvas;
-  qz_main.pinController?.closeCommentDialog();
+  const { pinController: pins } = qz_main;
+  if (pins?.dialog?.recorder?.holdsTake) return void pins.leaveDialog().then((isFree) => isFree && aimPin(editor, type, drop));
+  pins?.closeCommentDialog();
   const mode = new AbortController();
   const options = { signal: AbortSignal.any([mode.signal, editor.lifetime]), capture: true };
   const end = (event: Event, place?: Point) => {

@@ -35,7 +35,7 @@ export const pins: Feature<BoardController> = {
   commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: addComment }],
   keys: {
     viewing: { c: (editor) => isReviewing(editor) && aimComment(editor) },
-    always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false },
+    always: { Escape: () => (qz_main.pinController?.dialog ? void qz_main.pinController.leaveDialog() : false) },
   },
   menus: {
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { openDevices } from '#common/media/devices.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { lossesNow } from '#common/unfinished.ts';
 import { startKeys } from '#common/utils/keys.ts';
 import { shownNotice } from '#common/widgets/notice.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
@@ -164,4 +165,24 @@ test('a microphone that is granted after the closing is released, and a refusal 
   await drop('QZ_AudioCommentComp');
   await browser.getByRole('button', { name: 'Record' }).click();
   await expect.element(browser.getByRole('alert')).toHaveTextContent('Quazel may not use the microphone.');
+});
+
+test('what somebody has recorded goes only when they say so', async () => {
+  const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+  ask.mockImplementation(async () => new AudioContext().createMediaStreamDestination().stream);
+  onTestFinished(() => ask.mockRestore());
+  const { pins } = await drop('QZ_AudioCommentComp');
+  await browser.getByRole('button', { name: 'Record' }).click();
+  await expect.element(browser.getByRole('button', { name: 'Stop' })).toBeVisible();
+  await expect.poll(() => pins.dialog?.recorder?.step).toBe('recording');
+  const question = browser.getByRole('alertdialog', { name: 'Your recording is not posted. Discard it?' });
+  for (const [answer, left] of [
+    ['Cancel', 1],
+    ['Discard', 0],
+  ] as const) {
+    await userEvent.keyboard('{Escape}');
+    await question.getByRole('button', { name: answer }).click();
+    await expect.poll(() => pins.pins.length).toBe(left);
+    expect([pins.dialog === null, lossesNow()]).toEqual([left === 0, left ? ['Your recording is not posted.'] : []]);
+  }
 });

@@ -91,7 +91,7 @@ export const viewOperations = {
       <h2 class="qz-heading qz-clip">${pin.kindTitle}</h2>
       <span class="qz-count qz-grow">${length || nothing}</span>${tools}
       ${this.editor.isEditing ? toolButton('Delete pin', 'trash', () => this.deletePin(pin)) : nothing}
-      ${toolButton('Close', 'x', () => this.closeCommentDialog())}
+      ${toolButton('Close', 'x', () => void this.leaveDialog())}
     </header>`;
   },
 

@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
 import { uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { readStored, removeStored, writeStored } from '#common/utils/storage.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { mayShare } from '../../sharing/open.ts';
@@ -17,17 +18,32 @@ export class CommentsController {
   COMMENT_MODE = false;
   /** Where the open box lies, in the stored form: that of its thread, or of a new comment. Empty while none is open. */
   place = '';
-  /** A new comment or a reply, not sent yet. */
-  draft = '';
   /** The message that is being rewritten. */
   onEdit?: { id: string; message: string };
   isSending = false;
 
+  private typed: string | undefined;
   private markerOnView = '';
   /** Sending it again after a lost answer does not post it twice. */
   private draftId = guidGenerator();
 
   constructor(readonly file: DesignFilesController) {}
+
+  /** A new comment or a reply, not sent yet. It outlasts the preview, and the window. */
+  get draft(): string {
+    this.typed ??= readStored<string>(this.draftKey) ?? '';
+    return this.typed;
+  }
+
+  set draft(text: string) {
+    this.typed = text;
+    if (text) writeStored(this.draftKey, text);
+    else removeStored(this.draftKey);
+  }
+
+  private get draftKey(): string {
+    return `qzDesignComment_${user.username}_${this.file.project.id}`;
+  }
 
   get markers(): Marker[] {
     return this.file.selectedDesignFileVersion.comments;

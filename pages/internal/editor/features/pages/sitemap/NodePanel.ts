@@ -3,9 +3,11 @@ import { keyed } from 'lit/directives/keyed.js';
 import { QZ_SiteMapManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { htmlEscape, htmlUnescape } from '#common/utils/escaping.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { textArea, textField, toolButton } from '#common/widgets/controls.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { NodeData } from '#contract/managers/QZ_SiteMapManager.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { NodeReview } from './NodeReview.ts';
@@ -19,13 +21,14 @@ export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text
 export class NodePanel {
   readonly id: string;
   private readonly typed: { name: string; url: string; notes: string };
-  private readonly selectedNode_data: NodeData;
-  /** As it was when the panel opened. */
-  private readonly before: NodeData;
+  private selectedNode_data: NodeData;
+  /** As it was when the panel opened, or was stored last. */
+  private before: NodeData;
   private readonly review: NodeReview | undefined;
   private readonly hasPicture: boolean;
-  private readonly nameBefore: string;
+  private nameBefore: string;
   private problem = '';
+  private readonly end = new AbortController();
   private isUploading = false;
 
   constructor(
@@ -40,30 +43,75 @@ export class NodePanel {
     this.hasPicture = thumbnail !== '';
     this.nameBefore = htmlUnescape(name);
     this.typed = { name: this.nameBefore, url: htmlUnescape(url), notes: textOfNotes(this.selectedNode_data.notes) };
+    const loss = () => (this.isChanged ? `The details of “${this.nameBefore}” are not saved.` : '');
+    if (this.mayChange) joinUnfinished({ store: () => this.keep(), loss }, this.end.signal);
+  }
+
+  async Savetxt(): Promise<void> {
+    const { sitemap, address } = this;
+    if (!this.mayChange) return;
+    this.problem = address && !isWebAddress(address) ? 'This is no web address' : '';
+    sitemap.redraw();
+    if (this.problem || !(await this.store(address))) return;
+    sitemap.showPanel(undefined);
+    sitemap.followPages();
+  }
+
+  /** What was written stays, however the user leaves it. */
+  async leave(): Promise<void> {
+    this.end.abort();
+    const { notes } = this.typed;
+    if (!(await this.keep())) keepLostWords('These details could not be saved.', notes);
+  }
+
+  /** Half an address changes nothing. False for what could not be stored. */
+  async keep(): Promise<boolean> {
+    const { address, before } = this;
+    if (!this.mayChange || !this.isChanged) return true;
+    const isStored = await this.store(!address || isWebAddress(address) ? address : htmlUnescape(before.url));
+    if (isStored) this.sitemap.followPages();
+    return isStored;
+  }
+
+  /** As it is meant: whoever types "example.com" leaves out what is always the same. */
+  private get address(): string {
+    const given = this.typed.url.trim();
+    return !given || /^\w+:(?!\d)/.test(given) ? given : `https://${given}`;
+  }
+
+  private get isChanged(): boolean {
+    const { typed, before, selectedNode_data: data, nameBefore, review } = this;
+    const isTyped =
+      (typed.name.trim() || nameBefore) !== nameBefore ||
+      typed.url.trim() !== htmlUnescape(before.url) ||
+      typed.notes !== textOfNotes(before.notes);
+    return isTyped || JSON.stringify(data) !== JSON.stringify(before) || review?.isChanged === true;
   }
 
   /** The name goes to the page, where it is kept; the rest to the service. */
-  async Savetxt(): Promise<void> {
+  private async store(url: string): Promise<boolean> {
     const { sitemap, id, typed } = this;
-    if (!this.mayChange) return;
-    const given = typed.url.trim();
-    const url = !given || /^\w+:(?!\d)/.test(given) ? given : `https://${given}`;
-    this.problem = url && !isWebAddress(url) ? 'This is no web address' : '';
-    sitemap.redraw();
-    if (this.problem) return;
+    const { notes } = typed;
     let data: NodeData;
     try {
       data = await this.withOthers({ ...this.selectedNode_data, url: htmlEscape(url) });
       await QZ_SiteMapManager.updateNode_data(QZ_UserSession.getUser(), data);
     } catch (error) {
-      return tellProblem(error);
+      tellProblem(error);
+      return false;
     }
     const [page, name] = [QZ_PagePool.getPage(id), typed.name.trim()];
-    if (page && name && name !== this.nameBefore) void sitemap.pages.renamePage(page, name);
+    if (page && name && name !== this.nameBefore) {
+      void sitemap.pages.renamePage(page, name);
+      this.nameBefore = name;
+    }
     void this.review?.saveStatus();
     sitemap.nodeData?.set(id, data);
-    sitemap.showPanel(undefined);
-    sitemap.followPages();
+    this.before = data;
+    this.selectedNode_data = { ...data };
+    // Somebody may have gone on writing.
+    Object.assign(typed, { url: htmlUnescape(data.url), notes: mergePlainWords(notes, typed.notes, textOfNotes(data.notes)) });
+    return true;
   }
 
   /** The service keeps a node as a whole: what the user has left alone is as others have saved it meanwhile, and notes of both are joined. */
@@ -87,7 +135,11 @@ export class NodePanel {
 
   content(): unknown {
     const { sitemap, typed, mayChange } = this;
-    const field = (name: keyof typeof typed) => ({ value: typed[name], write: (text: string) => Object.assign(typed, { [name]: text }) });
+    const field = (name: keyof typeof typed) => {
+      const write = (text: string) => Object.assign(typed, { [name]: text });
+      // A field that goes with the overview does not report that it was left.
+      return { value: typed[name], write, preview: write };
+    };
     const disabled = !mayChange;
     const change = (changes: Partial<NodeData>) => {
       Object.assign(this.selectedNode_data, changes);

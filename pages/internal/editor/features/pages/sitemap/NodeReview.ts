@@ -23,6 +23,12 @@ export class NodeReview {
     void Promise.allSettled([this.fetchStatuses(), this.fetchThreads()]).then(() => sitemap.redraw());
   }
 
+  /** The user has chosen another status. */
+  get isChanged(): boolean {
+    const board = this.boards?.getBoardById(this.chosen);
+    return board !== undefined && board !== this.current;
+  }
+
   async saveStatus(): Promise<void> {
     const { boards, chosen, current, page } = this;
     const board = boards?.getBoardById(chosen);

@@ -34,7 +34,7 @@ export class SitemapController extends SitemapTree {
   }
 
   open(): void {
-    this.panel = undefined;
+    this.showPanel(undefined);
     this.view.CenterRootNode();
     this.setSiteMapView();
     // Notes are for members.
@@ -91,6 +91,8 @@ export class SitemapController extends SitemapTree {
 
   /** With what is stored now: a co-editor may have written notes meanwhile. */
   async openEditorSidebar({ id }: QZ_Node): Promise<void> {
+    // The node may be the one whose details are open.
+    await this.panel?.keep();
     const problem = await this.fetchNodeData();
     const node = this.findNodebyID(id);
     if (problem) tellProblem(problem);
@@ -98,6 +100,7 @@ export class SitemapController extends SitemapTree {
   }
 
   showPanel(panel: NodePanel | undefined): void {
+    void this.panel?.leave();
     this.panel = panel;
     this.view.drawSoon();
     this.redraw();

@@ -113,6 +113,6 @@ test('of two who change the details of one node at once, both keep what they hav
   notes.dispatchEvent(new FocusEvent('focus'));
   notes.value = 'New photos';
   notes.dispatchEvent(new FocusEvent('blur'));
-  await panel.Savetxt();
+  await panel.leave();
   expect(calls.at(-1)).toEqual(['updateNode_data', expect.anything(), { ...saved, notes: 'New photos&lt;br&gt;Prices' }]);
 });
