@@ -81,6 +81,12 @@ const weights: { readonly [family: string]: readonly FontWeight[] } = {
 /** The weights that a family has, the lightest first. */
 export const weightsOf = (family: string): readonly FontWeight[] => weights[family] ?? ['normal', 'bold'];
 
+/** Fetches them before one is chosen: a text is measured at once in its new letters. */
+export async function fetchWeights(family: string): Promise<void> {
+  await whenSheetReady(family);
+  await Promise.allSettled(weightsOf(family).map((weight) => document.fonts.load(`${weight} 1em ${quotedFamily(family)}`)));
+}
+
 /** The ids of the fonts that users choose from; the other built-in ones only show what was written in them. */
 export const listedFonts: readonly string[] = ['architectsdaughter', 'caveat', 'lato', 'opensans', defaultFont];
 

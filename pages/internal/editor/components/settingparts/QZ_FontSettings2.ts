@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { type FontWeight, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
+import { type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
 import { choice, colorBox, dropDown, numberBox, type Options, type Property, toggleButton } from '#common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
@@ -36,10 +36,12 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   /** Those that all selected families have, and the present one. */
   private weightList(): TemplateResult {
     const { value, write } = this.property('fontWeight');
-    const families = [...new Set(this.written.map(fontFamilyOf))].map(weightsOf);
-    const offered = [...weightNames].filter(([weight]) => weight === value || families.every((weights) => weights.includes(weight)));
-    const key = offered.join();
+    const families = [...new Set(this.written.map(fontFamilyOf))];
+    const isOffered = (weight: FontWeight) => weight === value || families.every((family) => weightsOf(family).includes(weight));
+    const offered = [...weightNames].filter(([weight]) => isOffered(weight));
+    const key = `${families} ${offered}`;
     const list = weightLists.get(key) ?? Object.fromEntries(offered.map(([weight, name]) => [optionOf(weight), name]));
+    if (!weightLists.has(key)) for (const family of families) void fetchWeights(family);
     weightLists.set(key, list);
     const choose = (option: string) => {
       const weight = option.replace(/^w(?=\d)/, '') as FontWeight;
