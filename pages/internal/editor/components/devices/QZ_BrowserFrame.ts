@@ -10,6 +10,8 @@ export class QZ_BrowserFrame extends withProperties(
   { text: 'www.example.com', icon: 'ti ti-lock', buttonColor: tones.line, textPadding: 12, borderRadius: 10 },
   sized(1024, 680),
 ) {
+  override readonly kindTitle = 'Browser';
+
   override readonly hiddenControls = ['textAlign', 'textPadding'];
 
   override draw() {

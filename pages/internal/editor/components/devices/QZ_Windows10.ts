@@ -10,7 +10,7 @@ export class QZ_Windows10 extends withProperties(
   { text: 'Window', icon: 'ti ti-app-window', textPadding: 10, borderRadius: 0 },
   sized(640, 420),
 ) {
-  override readonly kindTitle: string = 'Windows 10 window';
+  override readonly kindTitle: string = 'Windows 10';
 
   override draw() {
     return this.headed([this.heading(), buttons(['minus', 'square', 'x'], 'is-spread')], { height: '2.5em' });

@@ -5,7 +5,9 @@ import { straighteningButtons } from './line.ts';
 export { ArrowQuickSettings as QZ_Arrow2QuickSettings } from './arrow.ts';
 
 /** A straight arrow with heads at the chosen ends. */
-export class QZ_Arrow2 extends withProperties(TwoWayArrow, { arrowDirection: 'both' as TwoWayArrow['arrowDirection'] }) {}
+export class QZ_Arrow2 extends withProperties(TwoWayArrow, { arrowDirection: 'both' as TwoWayArrow['arrowDirection'] }) {
+  override readonly kindTitle = 'Two-way arrow';
+}
 
 export class QZ_Arrow2Settings extends ArrowSettings {
   override controls() {

@@ -6,6 +6,7 @@ const own = { directionType: 'left' as keyof typeof directions, esize: { width: 
 
 /** A curly bracket over the height of its box. */
 export class QZ_VerticalBracket extends withProperties(QZ_Component, stroke(), own) {
+  override readonly kindTitle = 'Bracket';
   override readonly alwaysHasBorder = true;
 
   override draw() {

@@ -24,6 +24,7 @@ const own = {
 
 /** Holds a diagram that the AI draws and changes. */
 export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
+  override readonly kindTitle = 'Diagram';
   override readonly AILABEL = 'Flowchart';
   override readonly contentMargin = 30;
   override readonly generating = { noun: 'Diagram', hint: 'Describe a diagram', changeHint: 'What should change?' };

@@ -24,6 +24,8 @@ export class QZ_ColorPicker2 extends withProperties(
   sized(140, 40),
 ) {
   override readonly hasThemes = true;
+  override readonly kindTitle = 'Colour picker';
+
   override draw() {
     const { selectedColor, showHexCode, showIcon } = this;
     const shape = showHexCode ? { flex: `0 1 ${within(this.height - 10, 0)}px` } : {};

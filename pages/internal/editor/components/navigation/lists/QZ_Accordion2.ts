@@ -8,6 +8,8 @@ export class QZ_Accordion2 extends withProperties(
   namedFill('selectedFill', tones.wash, tones.track),
   namedFill('buttonFill', tones.paper, tones.wash),
 ) {
+  override readonly kindTitle = 'Accordion cards';
+
   override draw() {
     const card = { ...fill.css(this), ...border.css(this), ...corners.css(this) };
     const folds = itemsOf(this).map((each) => this.fold(each, each.isSelected ? 'ti ti-minus' : 'ti ti-plus', card));
