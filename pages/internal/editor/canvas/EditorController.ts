@@ -36,6 +36,7 @@ import { QZ_SelectorResize } from './selection/QZ_SelectorResize.ts';
 import { resizingOperations } from './selection/resizing.ts';
 import { rubberBandOperations } from './selection/rubber-band.ts';
 import { selectionOperations } from './selection/selection.ts';
+import { beginningOperations } from './text-editing/beginning.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
 import { frameOperations } from './view/frames.ts';
@@ -79,6 +80,7 @@ export class EditorController extends withOperations(
   rubberBandOperations,
   groupEditingOperations,
   textEditingOperations,
+  beginningOperations,
   zoomOperations,
   touchPinchOperations,
   frameOperations,

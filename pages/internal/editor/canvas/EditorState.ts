@@ -16,6 +16,7 @@ import { Canvas } from './Canvas.ts';
 import type { PickKind } from './modes/picking.ts';
 import type { Aside } from './modes/suggesting.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
+import type { BegunText } from './text-editing/beginning.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
 import type { Glow } from './view/glows.ts';
 import type { TouchPinch } from './view/touch-pinch.ts';
@@ -186,6 +187,8 @@ export class EditorState {
   allGroupSelectorsDisabled = false;
   editingComponent = false;
   textEditor: TextEditor | null = null;
+  /** The text that a double click on the page has begun, while it is written. */
+  begun: BegunText | null = null;
   shortcutsFlag = true;
   /** Something lies over the whole canvas, which then hears no keys. */
   isCovered = false;

@@ -1,4 +1,3 @@
-import { targetOf } from '#common/utils/focus.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { withOperations } from '#common/with-operations.ts';
@@ -15,7 +14,7 @@ import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
-import { type BegunText, writingOperations } from './writing.ts';
+import { writingOperations } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
 export class BoardController extends withOperations(
@@ -57,8 +56,6 @@ export class BoardController extends withOperations(
   pinQuickToolBar = wasPinned();
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
-  /** The text that a double click on the board has begun, while it is written. */
-  begun: BegunText | null = null;
   readonly viewportStateController = new ViewportState(this);
   readonly inkOnDark = new InkOnDark(this);
 
@@ -127,17 +124,8 @@ export class BoardController extends withOperations(
     return this.writeNextNote(component, way);
   }
 
-  override stopEditingText(): void {
-    super.stopEditingText();
-    this.endBegunText();
-  }
-
-  /** On the empty board one begins to write. */
-  override doubleClick(event: MouseEvent): void {
-    const target = targetOf(event);
-    const isTaken = this.itemAt(event) || target?.closest('.editor-handles, button') || !this.canvas.holder.contains(target);
-    if (isTaken) super.doubleClick(event);
-    else void this.writeAt(this.canvas.toPage(event, this.SCALE));
+  override isOnPaper(target: Element): boolean {
+    return this.canvas.holder.contains(target);
   }
 
   /** In play mode nothing is selected. */

@@ -1,12 +1,8 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import { keysWaitFor } from '#common/utils/keys.ts';
 import type { Path } from '#editor/components/paths/Path.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
-import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
-import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
-import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** From one note to the next. */
@@ -15,38 +11,8 @@ const gap = 16;
 /** Texts that only show where one can write. */
 const samples = ['Text', 'Heading'];
 
-export interface BegunText {
-  readonly text: QZ_Component;
-  /** That has brought it. */
-  readonly step: QZ_UndoDAO | undefined;
-}
-
 /** A board is written on without a tool. */
 export const writingOperations = {
-  /** Begins a text whose first line stands at this place. Without a word in it, the text is gone when it is left. */
-  async writeAt({ x, y }: Point): Promise<void> {
-    const text = await keysWaitFor(this.newComponent('QZ_Text'));
-    if (!text || !this.isHandlingPointer) return;
-    Object.assign(text, { text: '' });
-    this.placeComponent(text, { x: Math.round(x), y: Math.round(y - text.height / 2) });
-    this.begun = { text, step: this.page?.undo.at(-1) };
-  },
-
-  /** The text and its words came as one step; one that was left empty leaves none. */
-  endBegunText(): void {
-    const { begun, page } = this;
-    this.begun = null;
-    if (!begun || !page || begun.text.onPage !== page) return;
-    const { undo } = page;
-    if (Reflect.get(begun.text, 'text')) {
-      if (begun.step && undo.at(-2) === begun.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
-      return;
-    }
-    QZ_ChangeManager.edit([begun.text], () => this.removeComponent(begun.text));
-    QZ_ChangeManager.delLastUndo();
-    if (begun.step && undo.at(-1) === begun.step) undo.pop();
-  },
-
   /** A letter begins the text of what is selected, or goes on with it. Answers whether it is one for a text, and no tool. */
   takeLetter(event: KeyboardEvent): boolean {
     const items = this.selectedItems;

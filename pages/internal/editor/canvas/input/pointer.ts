@@ -123,8 +123,17 @@ export const pointerOperations = {
 
   doubleClick(event: MouseEvent): void {
     const own = this.ownHandle(event.target as HTMLElement);
+    const item = own || isOnHandle(event) ? this.selectedItems[0] : this.itemAt(event);
+    const target = targetOf(event);
     if (own?.doubleClick) this.pressOwn(own.doubleClick);
-    else this.openItem(own || isOnHandle(event) ? this.selectedItems[0] : this.itemAt(event), event);
+    else if (item) this.openItem(item, event);
+    else if (target && this.isOnPaper(target) && !target.closest('.editor-handles, button'))
+      void this.writeAt(this.canvas.toPage(event, this.SCALE));
+  },
+
+  /** Whether one can write at a place where nothing lies. */
+  isOnPaper(target: Element): boolean {
+    return this.canvas.area.contains(target);
   },
 
   /** Goes into a group, to the member under the pointer, or edits the text of a component. */

@@ -202,6 +202,21 @@ test.each([
   expect(lines()).toBe(2);
 });
 
+test('a double click on the empty page begins a text, as wide as its words; beside the page it does not', async () => {
+  await press('{Escape}');
+  const count = () => editor.page?.childComponents.size();
+  await page.elementLocator(editor.canvas.area).dblClick({ position: { x: 300, y: 300 } });
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  await press('A heading that is longer than a box would be{Escape}');
+  const begun = editor.page?.childComponents.data.at(-1);
+  expect([count(), begun?.x, Number(begun?.width) > 200, begun?.height]).toEqual([2, 300, true, 24]);
+  const { right, top } = editor.canvas.area.getBoundingClientRect();
+  const beside = { clientX: right + 20, clientY: top + 20, bubbles: true };
+  editor.canvas.holder.dispatchEvent(new MouseEvent('dblclick', beside));
+  await press('{Escape}');
+  expect(count()).toBe(2);
+});
+
 test('whoever leaves a text without another letter leaves what a co-editor has written since', async () => {
   await press('mine');
   await expect.poll(() => text.text).toBe('mine');

@@ -81,6 +81,7 @@ export const textEditingOperations = {
     this.selectorResize.setVisible(true);
     this.enableShortcuts();
     this.updateQuickSettings();
+    this.endBegunText();
   },
 } satisfies ThisType<EditorController>;
 

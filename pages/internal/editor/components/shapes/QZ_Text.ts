@@ -39,6 +39,7 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
   }
 
   override hugWords(): void {
+    if (!this.element.isConnected) return;
     this.renderNow();
     // While somebody writes, the drawn words are hidden.
     const probe = wordsOf(this).cloneNode(true) as HTMLElement;
@@ -47,7 +48,6 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
     this.element.append(probe);
     const { offsetWidth, offsetHeight } = probe;
     probe.remove();
-    if (offsetWidth === 0) return;
     const share = leftShare[this.textAlign];
     // It is rounded, and half a pixel less would cut the last letter. A middle that stays takes the same at both sides.
     const width = offsetWidth + 1 + (share === 0.5 ? Math.abs(this.width - offsetWidth - 1) % 2 : 0);

@@ -62,6 +62,7 @@ test('the last four kinds that were clicked stay at hand; Enter places the first
 
 test.each([
   ['table', 'QZ_AdvancedDataGrid'],
+  ['board table', 'QZ_BoardTable_ID'],
   ['text', 'QZ_Text'],
   ['note', 'QZ_Note2'],
   ['flowchart', 'QZ_DiagramFrame'],
