@@ -69,7 +69,9 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
 function followPastes(editor: EditorController, controller: Lazy<'imageController'>): void {
   const paste = (event: ClipboardEvent) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
-    if (files.length === 0 || !editor.hasKeys || isTextField(targetOf(event))) return;
+    // Spreadsheet programs put a picture of the copied cells beside them.
+    const hasCells = event.clipboardData?.getData('text/plain').includes('\t');
+    if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
     const place = editor.currentMousePosition && editor.placeAtPointer;

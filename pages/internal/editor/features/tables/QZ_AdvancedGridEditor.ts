@@ -9,6 +9,7 @@ import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { CellWriting } from './CellWriting.ts';
+import { followClipboard } from './clipboard.ts';
 import { pressKey } from './keys.ts';
 import { drawOverlay } from './overlay.ts';
 
@@ -45,6 +46,7 @@ export class QZ_AdvancedGridEditor {
     table.element.addEventListener('pointerdown', (event) => this.pressCell(event), options);
     table.element.addEventListener('dblclick', (event) => this.openCell(event), options);
     addEventListener('keydown', (event) => pressKey(this, table, event), options);
+    followClipboard(this, table, options);
     if (pointed) this.select({ type: 'cell', id: pointed });
     else this.selectAt('cell', { row: 0, column: 0 });
     if (pointed) this.write();

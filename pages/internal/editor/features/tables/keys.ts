@@ -42,8 +42,6 @@ const ofPart: Keys = {
     grid.add(axis, grid.place?.[axis] ?? 0);
     grid.select(selection);
   },
-  // On the canvas this key would cut the whole table.
-  'Ctrl+x': () => {},
   ...Object.fromEntries(
     Object.entries(arrows).flatMap(([key, [axis, by]]): [string, Keys[string]][] => [
       [key, (grid, table) => step(grid, table, axis, by)],
@@ -51,6 +49,9 @@ const ofPart: Keys = {
     ]),
   ),
 };
+
+/** Undo, saving, the view, and keys of the system. */
+const isOfWindow = /^(?:Ctrl\+(?:Shift\+)?z|Ctrl\+[ys01+=-]|F\d+|\w*Lock|Shift|Control|Alt|Meta| )$/;
 
 /** The keys of an open table come before those of the canvas. A letter begins a new text in the selected cell. */
 export function pressKey(grid: GridEditor, table: Table, event: KeyboardEvent): void {
@@ -65,7 +66,9 @@ export function pressKey(grid: GridEditor, table: Table, event: KeyboardEvent): 
     event.preventDefault();
     action(grid, table);
   } else if (isLetter && type !== 'table') grid.write();
-  else return;
+  else if (writing || type === 'table' || isOfWindow.test(keyName(event))) return;
+  // Left to the canvas, the others would copy, double or lock the whole table. The browser tells of what is copied and pasted.
+  else if (!/^Ctrl\+[cxv]$/.test(keyName(event))) event.preventDefault();
   event.stopImmediatePropagation();
 }
 

@@ -41,6 +41,25 @@ test('one writes in a cell and goes on by keys; each cell is one step', async ()
   expect([textsOf(table), table.x]).toEqual(['abc d&lt;b&gt;R ghi jkl', 101]);
 });
 
+test('cells are copied and pasted as in a spreadsheet, and the canvas hears none of it', async () => {
+  const { table, page, open } = await start();
+  await open('h');
+  await userEvent.keyboard('{Escape}');
+  const send = (type: string, text = '') => {
+    const clipboardData = new DataTransfer();
+    if (text) clipboardData.setData('text/plain', text);
+    document.body.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  };
+  expect(send('copy')).toBe('h');
+  send('paste', 'H\tI\tJ\nK\tL\tM\nN\tO\tP\n');
+  expect(textsOf(table)).toBe('abc def gHIJ jKLM NOP');
+  QZ_ChangeManager.execUndo();
+  expect(textsOf(table)).toBe('abc def ghi jkl');
+  await userEvent.keyboard('{Control>}d{/Control}{Control>}l{/Control}');
+  expect([page.childComponents.data.length, table.transformLock]).toEqual([1, false]);
+});
+
 test('Tab in the last cell begins a new row', async () => {
   const { table, open } = await start();
   await open('l');
