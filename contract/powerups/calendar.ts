@@ -63,6 +63,9 @@ export const changes = {
     events.push(added);
     return added.id;
   },
+  setsettings({ settings }: Calendar, fields: Pick<CalendarSettings, 'weekStartsOn' | 'timeFormat' | 'startFrom'>): void {
+    Object.assign(settings, fields);
+  },
   /** With only the fields that are to change. */
   updateevent({ events }: Calendar, { eventId, event }: OfEvent & { event: Partial<CalendarEvent> }): void {
     const { id: _id, createdAt: _createdAt, uid: _uid, ...fields } = event;

@@ -10,6 +10,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { pullBy } from '#editor/testing/pull-by.ts';
+import { QZ_Calendar_IDSettings } from './panels.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 const at = (text: string) => new Date(`2026-03-${text}`).toISOString();
@@ -241,4 +242,16 @@ test('a theme takes the place of picked colours, in one step', async () => {
   await expect.poll(background).toBe('rgb(30, 30, 30)');
   QZ_ChangeManager.execUndo();
   await expect.poll(() => [background(), calendar.calendarTheme]).toEqual(['rgb(255, 255, 0)', 'default']);
+});
+
+test('the panel sets the first day of the week and the hours for everybody', async () => {
+  const { calendar, editor } = await open([], { weekStartsOn: 0, timeFormat: '12h' });
+  const panel = new QZ_Calendar_IDSettings(editor);
+  panel.element.style.cssText = 'position: fixed; inset: 0 0 0 auto; z-index: 9; display: block; overflow: auto; width: 260px';
+  document.body.append(panel.element);
+  panel.show([calendar]);
+  await page.getByLabelText('Week begins').selectOptions('Monday');
+  await page.getByLabelText('Hours').selectOptions('0 to 23');
+  panel.element.remove();
+  expect(calendar.document?.settings).toMatchObject({ weekStartsOn: 1, timeFormat: '24h' });
 });
