@@ -65,6 +65,8 @@ export interface ArtifactLibraryAnswer {
   readonly reqid?: string | undefined;
   readonly reqSeq?: number | undefined;
   readonly artifacts?: readonly ArtifactEntry[];
+  /** Of a list: the categories in which there is something. */
+  readonly categories?: readonly string[];
   readonly artifact?: ArtifactEntry;
   /** What the AI has written for the card. */
   readonly description?: string;

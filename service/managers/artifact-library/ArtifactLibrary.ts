@@ -151,6 +151,13 @@ export class ArtifactLibrary {
     return rows.map((row) => this.describe(user, row));
   }
 
+  /** Those in which the user finds something. */
+  categories(user: UserRow): string[] {
+    const sql = `SELECT DISTINCT category FROM libraryArtifacts WHERE isListed
+       AND (scope = 'public' OR company IN (SELECT value FROM json_each(?)))`;
+    return this.service.database.all<{ category: string }>(sql, JSON.stringify(this.teamsOf(user))).map(({ category }) => category);
+  }
+
   get(user: UserRow, id: string): ArtifactEntry {
     return this.describe(user, this.find(user, id));
   }

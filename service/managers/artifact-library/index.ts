@@ -53,7 +53,7 @@ export default {
       /** Costs an answer of the AI. */
       const ask = (words: string, work: (signal: AbortSignal) => Promise<Partial<ArtifactLibraryAnswer>>) =>
         answer(rooms.service.use(Requests).run(socket, { reqid: reqid ?? '', prompt: words }, ({ signal }: Asking) => work(signal)));
-      if (calltype === 'list') tell({ reqSeq: data.reqSeq, artifacts: library.list(user, data) });
+      if (calltype === 'list') tell({ reqSeq: data.reqSeq, artifacts: library.list(user, data), categories: library.categories(user) });
       else if (calltype === 'get') tell({ artifact: library.get(user, data.artifactId) });
       else if (calltype === 'incrementInstall') library.countInstall(user, data.artifactId);
       else if (calltype === 'save') tell({ artifact: library.save(user, data.artifactId, data.details) });

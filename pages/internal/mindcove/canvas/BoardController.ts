@@ -145,6 +145,11 @@ export class BoardController extends withOperations(
     return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);
   }
 
+  /** Who plays the board is shown nothing to arrange, whatever has just been added. */
+  override selectItems(items: readonly Owner[]): void {
+    super.selectItems(this.PLAYMODE ? [] : items);
+  }
+
   override enterFocusMode(component: QZ_Component): Promise<void> {
     this.viewportStateController.save();
     return super.enterFocusMode(component);

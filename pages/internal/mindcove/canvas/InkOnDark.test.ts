@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import '#styles/index.css';
 import { Stage } from '#editor/canvas/sheets/Stage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
@@ -15,7 +16,7 @@ function showTheme(theme: string): void {
   onTestFinished(() => document.documentElement.removeAttribute('data-theme'));
 }
 
-test('on a dark board only dark ink that lies on the board itself shows light, and nothing of that is stored', async () => {
+test('on a dark board what has a colour of its own keeps it, all else follows the board, and nothing of that is stored', async () => {
   const cases = [
     ['QZ_Text', 300, {}, true],
     ['QZ_Text', 10, {}, false],
@@ -50,6 +51,23 @@ test('on a dark board only dark ink that lies on the board itself shows light, a
 });
 
 test.each([
+  ['QZ_Rectangle2', {}, true],
+  ['QZ_Rectangle2', { fillColors: ['#FFE976', '#FFE976'] }, false],
+  ['QZ_Section', {}, true],
+  ['QZ_MindMap_ID', {}, true],
+  ['QZ_MindMap_ID', { mindmapTheme: 'dark' }, false],
+  ['QZ_Document_ID', {}, true],
+  ['QZ_BoardTable_ID', {}, true],
+  ['QZ_Spreadsheet_ID', {}, true],
+])('%s with %j and a text on it follow a dark board: %s', async (type, values, follows) => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const ground = await editor.invokeComponent(type, 'new', 5000, 5000, { values: { ...values, esize: { width: 200, height: 100 } } });
+  const text = await editor.invokeComponent('QZ_Text', 'new', 5020, 5040, { values: { esize: { width: 40, height: 20 } } });
+  await expect.poll(() => [ground, text].map(isLightened), { timeout: 8000 }).toEqual([follows, follows]);
+});
+
+test.each([
   ['dark', '#fbf6e9', false],
   ['light', '#2b302e', true],
 ])('in the %s theme a board of the colour %s keeps it', async (theme, color, isLight) => {
@@ -77,13 +95,17 @@ test.each([
   expect(texts.map((text) => getComputedStyle(text).filter !== 'none')).toEqual(isLight);
 });
 
-test('the stroke of a co-editor shows light while it is drawn, and one that a section cuts off stays dark', async () => {
+test.each([
+  ['sunny', false],
+  ['white', true],
+])('the stroke of a co-editor shows light while it is drawn; one that a section in %s cuts off: %s', async (theme, isLight) => {
   showTheme('dark');
   const { editor, page } = await openTestBoard('<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="600" h="400"></component>');
+  QZ_ChangeManager.edit(page.childComponents.data, (section) => Object.assign(section, { theme }));
   const drawn = { type: 'updateDraw', event: 'mousedown', x: -50, y: 0, strokeStyle: 'rgba(51,51,51,1)', lineWidth: 3 };
   (await editor.use('drawController'))?.others.show(drawn as never, page.eid, 'grace');
   await expect.poll(() => getComputedStyle(document.querySelector('.editor-stroke') as Element).filter).not.toBe('none');
   const add = (x: number) => editor.invokeComponent('QZ_Draw', 'new', x, 100, { values: stroke('#333'), noselectcomp: true });
   const added = [await add(590), await add(700)];
-  await expect.poll(() => added.map(isLightened)).toEqual([false, true]);
+  await expect.poll(() => added.map(isLightened)).toEqual([isLight, true]);
 });

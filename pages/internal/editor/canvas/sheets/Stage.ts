@@ -73,9 +73,13 @@ export class Stage {
     return this.pages.flatMap(({ childComponents }) => childComponents.data);
   }
 
-  /** An area that only takes clicks is no part of the design. */
+  /** An area that only takes clicks is no part of the design, and neither is what people say about it. */
   private isLeftOut({ SHOW_SELECTOR_ONPREVIEW, ANNOTATION, NAME }: QZ_Component): boolean {
-    return Boolean(SHOW_SELECTOR_ONPREVIEW || (this.sheet.hidesCallouts && (ANNOTATION || NAME === 'QZ_Callout')));
+    return Boolean(
+      SHOW_SELECTOR_ONPREVIEW ||
+        /^QZ_(Audio|Video)?CommentComp$/.test(NAME) ||
+        (this.sheet.hidesCallouts && (ANNOTATION || NAME === 'QZ_Callout')),
+    );
   }
 
   private async whenDrawn(): Promise<void> {

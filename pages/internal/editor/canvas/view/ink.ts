@@ -1,6 +1,6 @@
 import './ink.css';
 import { getContrastColor, RGBToHex } from '#common/utils/colours.ts';
-import type { Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';
@@ -10,13 +10,23 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 /** Of the properties that may hold a component's main colour, the first that it has. */
 const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 
-/** The colour of a component that draws on what lies beneath it, as a text or a line does. None for one with a ground of its own. */
+/** White, with which most kinds start, is no colour that somebody has chosen: as that of the board itself, it stands for the theme's. */
+const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>
+  fillType !== 'none' && fillAlpha >= 0.5 && fillColors?.every((color) => /^#fff(fff)?$/i.test(color)) === true;
+
+/**
+ * The colour of a component that draws on what lies beneath it, as a text or a line does, or on white paper. None for one with a ground in a
+ * colour of its own.
+ */
 function inkOf(component: QZ_Component): string | undefined {
   if (component.inkColor) return component.inkColor();
   const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
   // Between strokes by hand one sees the board.
   const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
+  // A document knows when its pictures have loaded, as an embed does, and is paper all the same.
+  if (component.mergedTexts && isPaper(component as Partial<Fill>)) return tones.ink;
   if ('imgLoaded' in component || 'embedLoaded' in component || ('fillColor' in component && !isHatched)) return undefined;
+  if (isPaper(component as Partial<Fill>)) return tones.ink;
   // Stars, switches and buttons start filled with ink.
   if (!isHatched && fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
   return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
@@ -24,7 +34,7 @@ function inkOf(component: QZ_Component): string | undefined {
 
 export const isDark = (color: string): boolean => getContrastColor(RGBToHex(color)) === 'white';
 
-/** On a dark board, marked with `has-dark-board`, a component shows light while it is dark ink on the board itself. */
+/** On a dark board, marked with `has-dark-board`, a component shows light while it is dark ink on the board itself; white paper shows dark with it. */
 export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
   const ink = isOnBoard && inkOf(component);
   component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
@@ -32,15 +42,16 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
 
 /** Lightens the dark ink of several components, the bottom one first. */
 export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = true): void {
-  const grounds: Box[] = [];
+  const grounds: { readonly box: Box; readonly isFollowing: boolean }[] = [];
   for (const component of components) {
     if (!component.isDrawn || !component.isShown) continue;
     const box = uprightBox(component);
     const isInk = inkOf(component) !== undefined;
     // What a frame cuts off shows only on that frame, wherever its middle is.
-    const isOnBoard = isInk && !component.element.style.clipPath && !grounds.some((ground) => holdsMiddle(ground, box));
-    lightenInk(component, isBoardDark && isOnBoard);
-    if (!isInk) grounds.push(box);
+    const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
+    const isFollowing = isInk && (grounds.findLast((ground) => lies(ground.box, box))?.isFollowing ?? true);
+    lightenInk(component, isBoardDark && isFollowing);
+    if (!isInk || isPaper(component as Partial<Fill>)) grounds.push({ box, isFollowing });
   }
 }
 

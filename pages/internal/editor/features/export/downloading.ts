@@ -24,6 +24,8 @@ export const downloadingOperations = {
 
   /** Without its extension. */
   fileName(name?: string, fallback = 'Untitled'): string {
+    if (this.isWholeBoard && (name ?? this.editor.page?.pageName) === this.editor.page?.pageName)
+      return sanitizeFilename(this.title, fallback);
     const page = name ?? this.editor.page?.pageName;
     return sanitizeFilename(page === '' ? this.title : `${this.title}-${page}`, fallback);
   },

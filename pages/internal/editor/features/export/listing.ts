@@ -28,6 +28,11 @@ export const listingOperations = {
     this.offered = this.images;
   },
 
+  /** A board has one page, until somebody adds another. */
+  get isWholeBoard(): boolean {
+    return qz_main.IDEAMODE === true && QZ_PagePool.getPages().size() === 1;
+  },
+
   get listedPages(): QZ_Page[] {
     return this.images.flatMap(({ id }) => QZ_PagePool.getPage(id) ?? []);
   },

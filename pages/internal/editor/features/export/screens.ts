@@ -40,7 +40,7 @@ export function screenFooter(exports: ExportController): unknown {
   }
   const offersSelection = exportType === 'images' && !include2x && !editor.VIEWER && editor.componentSelect.length > 0;
   return html`${offersSelection ? button('Export selected', () => exports.exportComponentAsImage(), 'export-aside') : nothing}
-    ${exportType === 'pdf' ? button('Open page only', () => exports.exportPDFText(), 'export-aside') : nothing}
+    ${exportType === 'pdf' && !exports.isWholeBoard ? button('Open page only', () => exports.exportPDFText(), 'export-aside') : nothing}
     ${close}${button(label, () => exports.exportList(), 'is-main')}`;
 }
 
@@ -55,6 +55,12 @@ function addScreen(exports: ExportController): unknown {
       <span class="qz-quiet">${index + 1}</span><span class="qz-grow qz-clip">${name}</span>
       ${toolButton(`Remove ${name}`, 'x', () => exports.removePageImageClick(id))}
     </li>`;
+  if (exports.isWholeBoard) {
+    return html`<div class="export-options" id="qzExportImageAddScreen">
+      <p class="qz-quiet">${formats[exportType].boardNote}</p>
+      ${options(exports)}
+    </div>`;
+  }
   return html`<div class="export-add" id="qzExportImageAddScreen">
     <p class="qz-quiet">${formats[exportType].note}</p>
     <section>

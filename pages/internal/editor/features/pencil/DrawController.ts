@@ -32,6 +32,12 @@ export class DrawController {
     this.others = new OthersStrokes(editor);
   }
 
+  /** Also while a board is played, where one may add to it. */
+  private get mayDraw(): boolean {
+    const { isHandlingPointer, PLAYMODE, rights } = this.editor;
+    return isHandlingPointer || (PLAYMODE && rights.mayAdd);
+  }
+
   get DRAWMODE(): boolean {
     return this.mode !== null;
   }
@@ -43,7 +49,7 @@ export class DrawController {
   showDrawMode(): void {
     const { editor } = this;
     editor.closeCompMode();
-    if (this.mode || !editor.isHandlingPointer) return;
+    if (this.mode || !this.mayDraw) return;
     this.mode = new AbortController();
     const options = { capture: true, signal: AbortSignal.any([this.mode.signal, editor.lifetime]) };
     editor.canvas.holder.addEventListener('pointerdown', (event) => this.press(event), options);
@@ -92,12 +98,13 @@ export class DrawController {
   }
 
   private press(event: PointerEvent): void {
-    const { canvas, isHandlingPointer, lifetime } = this.editor;
+    const { canvas, lifetime } = this.editor;
+    const { mayDraw } = this;
     // The user may no longer edit the page.
-    if (!isHandlingPointer) this.hideDrawMode();
+    if (!mayDraw) this.hideDrawMode();
     const isOnScrollBar =
       event.target === canvas.holder && (event.offsetX > canvas.holder.clientWidth || event.offsetY > canvas.holder.clientHeight);
-    if (!isHandlingPointer || event.button !== 0 || isOnScrollBar || (event.target as Element).matches('.editor-hand')) return;
+    if (!mayDraw || event.button !== 0 || isOnScrollBar || (event.target as Element).matches('.editor-hand')) return;
     event.stopPropagation();
     focusCanvas(canvas.holder);
     const start = () => (this.eraseMode ? this.startErasing(event) : this.startStroke(event));
@@ -140,7 +147,7 @@ export class DrawController {
     const drawing = Object.assign(new QZ_Draw(), { dataUrl, esize, originalEsize: esize });
     this.editor.loadNewComponent(drawing, box.x + box.width / 2, box.y + box.height / 2);
     // Its panels would be in the way of the next stroke.
-    this.editor.outlineItems([drawing]);
+    if (this.editor.isEditing) this.editor.outlineItems([drawing]);
     return drawing;
   }
 

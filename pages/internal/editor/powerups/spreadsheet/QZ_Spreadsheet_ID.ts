@@ -29,7 +29,7 @@ import {
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
-import { withProperties } from '../../components/base/kind.ts';
+import { tones, withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
@@ -77,6 +77,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   constructor() {
     super();
     followClipboard(this.ground, (event) => takeClipboard(this, event));
+  }
+
+  /** In colours that somebody has chosen it is the same on every board. */
+  override inkColor(): string | undefined {
+    return this.spreadsheetTheme === 'light' ? tones.ink : undefined;
   }
 
   protected read(value: unknown): Sheet {

@@ -32,6 +32,8 @@ const missing = 'Artifact not found';
 /** The applications that others have published, and what a board does with them. */
 export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   query: Query = {};
+  /** The categories that hold something, once the service has said so. */
+  filled: readonly string[] | undefined;
   /** Draws the menu that shows the listing. */
   drawAgain: () => void = () => {};
   /** The tile that takes what is picked next. */
@@ -63,7 +65,8 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     const words = search.toLowerCase();
     const searchCats = words ? artifactCategories.filter(({ l }) => l.toLowerCase().includes(words)).map(({ v }) => v) : [];
     const asked = { tab: team ? 'team' : 'all', limit: PAGE_SIZE, offset: this.startIndex, sort, category };
-    const { artifacts = [] } = await this.call({ ...asked, ...(search && { search, searchCats }) }, 'list');
+    const { artifacts = [], categories } = await this.call({ ...asked, ...(search && { search, searchCats }) }, 'list');
+    this.filled = categories ?? this.filled;
     return { items: [...artifacts], isLast: artifacts.length < PAGE_SIZE };
   }
 

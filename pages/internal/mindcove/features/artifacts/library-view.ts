@@ -67,7 +67,15 @@ function libraryRows(library: QZ_ArtifactLibrary): unknown {
     html`<button class="qz-row" title=${text ?? nothing} aria-current=${isOpen(query)} @click=${() => library.setQuery(query)}>
       ${icon(name)}<span class="qz-clip">${label}</span>
     </button>`;
-  return [facets.map(row), html`<h3>Categories</h3>`, others.map(row), html`<h3>People</h3>`, row(team)];
+  const isFilled = ({ query: { category } }: Row) => !category || (library.filled?.includes(category) ?? false);
+  const categories = others.filter(isFilled);
+  return [
+    facets.filter(isFilled).map(row),
+    categories.length > 0 ? html`<h3>Categories</h3>` : nothing,
+    categories.map(row),
+    html`<h3>People</h3>`,
+    row(team),
+  ];
 }
 
 function libraryCards(library: QZ_ArtifactLibrary, done: () => void, drag: Drag): unknown {

@@ -13,5 +13,6 @@ export const boardPencil: Feature = {
     barMiddle: (editor) =>
       pillButton('qzDrawBtn', 'Click to draw (Ctrl + 5)', 'pencil', () => toggle(editor), qz_main.drawController?.DRAWMODE ?? false),
   },
-  commands: [{ label: 'Draw mode', keys: ['Ctrl+5'], menu: 'page', run: toggle }],
+  commands: [{ label: 'Draw mode', keys: ['Ctrl+5'], works: 'always', menu: 'page', run: toggle }],
+  keys: { ...pencil.keys, viewing: { Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
 };

@@ -8,6 +8,8 @@ export interface Format {
   readonly icon: IconName;
   /** What the user will get. */
   readonly note: string;
+  /** The same for a board of one page, about which nobody is asked. */
+  readonly boardNote?: string;
   /** What the user is told when it fails. */
   readonly failure?: string;
   extension(pageCount: number): string;
@@ -24,6 +26,7 @@ export const formats: Readonly<Record<ExportType, Format>> = {
     title: 'Export as images',
     icon: 'photo',
     note: 'A PNG picture of each page. Several come in one ZIP archive.',
+    boardNote: 'A PNG picture of the whole board.',
     extension: (pageCount) => (pageCount > 1 ? 'zip' : 'png'),
     write: async (job) => (await import('./pictures.ts')).writePictures(job),
   },
@@ -32,6 +35,7 @@ export const formats: Readonly<Record<ExportType, Format>> = {
     title: 'Export as PDF',
     icon: 'file-type-pdf',
     note: 'One document with all the pages, to read, print and send.',
+    boardNote: 'The whole board as a document, to read, print and send.',
     extension: () => 'pdf',
     write: async (job) => (await import('./pdf.ts')).writePDF(job),
   },
