@@ -217,6 +217,8 @@ export class EditorState {
   readonly splitterMinimumWidth: Readonly<Record<string, number>> = { '': 290, comment: 330, docs: 400 };
   /** What the properties side shows; nothing while it is null. */
   lastSetting: PropertiesPanel | null = null;
+  /** What is selected inside a component has the place of that, while the panel stays open. */
+  insidePanel: HTMLElement | null = null;
   /** The bar that floats beside the selection. */
   lastQuickSetting: QuickToolbar | null = null;
   /** Whether the sections of a panel are open, by the panel's name. */

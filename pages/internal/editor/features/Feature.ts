@@ -45,9 +45,23 @@ export interface Feature<Editor = EditorController> {
   readonly start?: (editor: Editor) => unknown;
 }
 
-/** Where a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot edit. */
+/**
+ * Where a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot edit.
+ * `leftSide` takes the place of the open panel of the rail. `pagePanel` has the sections that show at the right while nothing is selected.
+ */
 export type Place =
-  'barLeft' | 'barMiddle' | 'barRight' | 'reviewTools' | 'railFoot' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
+  | 'barLeft'
+  | 'barMiddle'
+  | 'barRight'
+  | 'reviewTools'
+  | 'railFoot'
+  | 'overCanvas'
+  | 'modeBar'
+  | 'leftSide'
+  | 'rightSide'
+  | 'pagePanel'
+  | 'foot'
+  | 'zoomMenu';
 
 /** The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can have the dock. */
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock';

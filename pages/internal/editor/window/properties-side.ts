@@ -1,18 +1,22 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
+import { setCookie } from '#common/utils/cookies.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { splitter } from './splitter.ts';
 
-/** Shows the first feature that wants this side, or else the open properties panel. Without either the canvas has its room. */
+/**
+ * Shows the first feature that wants this side, or else what fits the selection: its properties, or without one those of the page.
+ * Where the panel does not stay open, the canvas has its room while nothing is selected.
+ */
 export function propertiesSide(editor: EditorController): TemplateResult {
   const part = editor.partsAt('rightSide').find((part) => part && part !== nothing);
-  const isPanelWanted = !editor.isSideHeldBack && (!qz_main.noSidebarMode || editor.viewAdvancedSetting);
-  const content = part ?? (isPanelWanted ? editor.lastSetting?.element : undefined);
+  const content = part ?? properties(editor);
   const { splitterPosition, splitterMinimumWidth } = editor;
   const mode = editor.CURRENTMODE in splitterPosition ? editor.CURRENTMODE : '';
   const width = splitterPosition[mode] ?? 0;
   const store = (dragged: number) => {
     splitterPosition[mode] = dragged;
+    if (!mode) setCookie('panelwidth', String(dragged), { days: 365 });
   };
   return html`<aside
     class="qz-side editor-right-side"
@@ -22,4 +26,22 @@ export function propertiesSide(editor: EditorController): TemplateResult {
   >
     ${content}${splitter(editor, { width, dir: -1, minWidth: splitterMinimumWidth[mode] ?? 0, store })}
   </aside>`;
+}
+
+function properties(editor: EditorController): unknown {
+  const { lastSetting, insidePanel, keepsPanelOpen, isSideHeldBack, projectObj, loadingProblem } = editor;
+  if (keepsPanelOpen) return insidePanel ?? lastSetting?.element ?? (projectObj || !loadingProblem ? pagePanel(editor) : undefined);
+  const isWanted = !isSideHeldBack && (!qz_main.noSidebarMode || editor.viewAdvancedSetting);
+  return isWanted ? lastSetting?.element : undefined;
+}
+
+/** Until the page is open, only its place is kept. */
+function pagePanel(editor: EditorController): unknown {
+  const { page } = editor;
+  if (!page) return html`<div class="editor-settings"></div>`;
+  const parts = editor.partsAt('pagePanel').filter((part) => part && part !== nothing);
+  return html`<div class="editor-settings">
+    <header class="qz-side-head"><h2 class="qz-heading qz-grow qz-clip" title=${page.pageName}>${page.pageName}</h2></header>
+    <div class="qz-scroll">${parts.length > 0 ? parts : html`<p class="qz-quiet editor-settings-note">Select something to change it here.</p>`}</div>
+  </div>`;
 }

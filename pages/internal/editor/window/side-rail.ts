@@ -9,15 +9,16 @@ export function sideRail(editor: EditorController): TemplateResult {
   const panels = editor.sidePanels;
   const isShown = editor.sidebarShow && editor.projectObj;
   const open = isShown ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
-  const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBar(panel.id));
+  const part = editor.partsAt('leftSide').find((part) => part && part !== nothing);
+  const toggle = (panel: SidePanel) => (panel === open && !part ? editor.hideNavBar() : editor.openNavBar(panel.id));
   const button = (panel: SidePanel) =>
-    html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
+    html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open && !part} @click=${() => toggle(panel)}>
       ${icon(panel.icon)}
     </button>`;
   const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
   return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject || (qz_main.PUBLIC && panels.length === 0)}>
     <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}<span class="qz-grow"></span>${editor.partsAt('railFoot')}${miniModeButton()}</nav>
-    ${open ? panelOf(open, editor) : placeOfPanel(editor)}
+    ${part ? html`<section class="qz-rail-panel">${part}</section>` : open ? panelOf(open, editor) : placeOfPanel(editor)}
   </aside>`;
 }
 

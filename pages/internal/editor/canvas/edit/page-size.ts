@@ -8,18 +8,17 @@ export const pageSizeOperations = {
   setProjectSize(size: SizeSettings): void {
     const { projectObj } = this.editor;
     if (!this.page || !projectObj) return;
-    Object.assign(projectObj, size);
     this.editor.arePicturesOutdated = true;
-    this.showSettings();
+    this.resize(() => Object.assign(projectObj, size));
     this.passSizeSettingsRTC({ project: true, page: false });
   },
 
   /** With null the page has the size of the project again. */
   setPageSize(size: SizeSettings | null): void {
-    if (!this.page) return;
+    const { page } = this;
+    if (!page) return;
     const { sizeType = 'sizeless', origWidth = 0, origHeight = 0, autoResize = false } = size ?? {};
-    Object.assign(this.page, { overrideSize: size !== null, sizeType, origWidth, origHeight, autoResize });
-    this.showSettings();
+    this.resize(() => Object.assign(page, { overrideSize: size !== null, sizeType, origWidth, origHeight, autoResize }));
     this.passSizeSettingsRTC({ project: false, page: true });
   },
 
@@ -50,5 +49,15 @@ export const pageSizeOperations = {
   showSettings(): void {
     QZ_ChangeManager.CHANGED(true);
     this.editor.resizePage();
+  },
+
+  /** A page that has another size now comes into view. */
+  resize(assign: () => void): void {
+    const { editor } = this;
+    const before = editor.pageSize;
+    assign();
+    this.showSettings();
+    const { width, height } = editor.pageSize;
+    if (editor.pageloaded && (width !== before.width || height !== before.height)) editor.zoomFit();
   },
 } satisfies ThisType<EditManager>;

@@ -38,6 +38,7 @@ export const canvasOperations = {
     this.changeBackgroundColor();
     this.resizeEditor();
     this.showNear();
+    this.redraw();
   },
 
   /** A page that grows with its content does so with the next frame, whoever has changed that. */

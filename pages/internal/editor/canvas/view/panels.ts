@@ -30,6 +30,11 @@ export const panelOperations = {
     this.redraw();
   },
 
+  /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */
+  get keepsPanelOpen(): boolean {
+    return this.view !== null && this.isEditing && this.opensFullPanel && !this.viewAdvancedSetting && !qz_main.noSidebarMode;
+  },
+
   /** What another editor adds to the end of every quick toolbar. */
   quickTools(items: readonly Owner[]): unknown {
     return focusTool(this, items);

@@ -75,7 +75,7 @@ export const scrollingOperations = {
 
   /** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
   holdSideBack(item: Owner): void {
-    if (!this.opensFullPanel || this.lastSetting || this.isSideHeldBack) return;
+    if (this.keepsPanelOpen || !this.opensFullPanel || this.lastSetting || this.isSideHeldBack) return;
     const [box, seen] = [outerBox(item), this.areaAround(-margin)];
     const side = (this.splitterPosition[this.CURRENTMODE] ?? 0) / this.SCALE;
     if (box.x + box.width <= seen.x + seen.width - side) return;

@@ -23,6 +23,7 @@ export const sidePanelOperations = {
 
   /** Opens a panel by the id of its button. */
   openNavBarContent(id: string): void {
+    if (id) qz_main.framePaletteController?.giveWay();
     this.currentNavBarEditorShown = id;
     this.lastNavBar = id || this.lastNavBar;
     this.formAddressHash();

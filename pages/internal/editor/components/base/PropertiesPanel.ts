@@ -2,11 +2,13 @@ import './panels.css';
 import { html, render, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { panelSection, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { alignRow } from '#stage/align-row.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, isLocked, type Owner, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
+import { QZ_LinkSettings } from '../settingparts/QZ_LinkSettings.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
 import { kindTitleOf, nameOf } from './layers.ts';
 import { libraryButton } from './library-frame.ts';
@@ -18,6 +20,7 @@ import { isOpen } from './sections.ts';
 export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Panel<C> {
   readonly parts: readonly AnyPart[] = panelParts.map((Part) => new Part(this as never));
   private readonly transformSettings = new QZ_TransformSettings(this);
+  private readonly linkSettings = new QZ_LinkSettings(this as never);
   private readonly place = Object.assign(document.createElement('div'), { className: 'qz-section-body' });
 
   constructor(editor: EditorController) {
@@ -74,6 +77,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
     const isAllLocked = this.items.every(isLocked);
     const own = this.content;
+    const lead = this.linkSettings.lead();
     render(
       html`<header class="qz-side-head">
           <h2 class="qz-heading qz-grow qz-clip" title=${this.title}>${this.title}</h2>
@@ -87,7 +91,8 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           </button>
         </header>
         <div class="qz-scroll" @scroll=${this.keepScroll}>
-          ${this.place}
+          ${this.items.length > 1 ? alignRow(editor.editManager, this.items.length) : ''}${this.place}
+          ${lead ? html`<div class="qz-section-body">${lead}</div>` : ''}
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}
           ${this.parts.map((part) => (this.shows(part) ? part.section() : ''))}

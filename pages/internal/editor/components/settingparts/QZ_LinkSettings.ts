@@ -15,6 +15,12 @@ export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
     return other ? undefined : item;
   }
 
+  /** It loads with the first selection. */
+  private get interact(): QZ_Main['interactController'] {
+    if (!qz_main.interactController) void this.editor.use('interactController').then((loaded) => loaded && this.renderNow());
+    return qz_main.interactController;
+  }
+
   override get isNeeded() {
     const { owner, editor } = this;
     if (!owner || !editor.hasFeature('interactController')) return false;
@@ -22,9 +28,14 @@ export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
   }
 
   override controls() {
-    const { owner, editor } = this;
-    if (!qz_main.interactController) void editor.use('interactController').then((loaded) => loaded && this.renderNow());
-    return [owner && qz_main.interactController?.listInteractions(owner)];
+    const { owner } = this;
+    return [owner && this.interact?.listInteractions(owner)];
+  }
+
+  /** Where a click leads, for the top of the panel. */
+  lead(): unknown {
+    const { owner } = this;
+    return owner && this.isNeeded ? this.interact?.pageLink(owner) : undefined;
   }
 
   /** A hotspot is nothing but its link, so there the section starts open. */

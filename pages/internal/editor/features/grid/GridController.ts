@@ -1,6 +1,7 @@
 import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { attributesOf, parseMarkup } from '../../model/saved/markup.ts';
+import { gridSections, openGridDialog } from './grid-dialog.ts';
 import { type Grid, gridOf, type QZ_960Grid, type QZ_MeshGrid, readGrid, writeGrid } from './grids.ts';
 
 export type SnapType = 'snapgrid' | 'snapcomponents' | 'snapoff';
@@ -54,11 +55,13 @@ export class GridController {
   takeCommon(xml: string): void {
     this.setXML(parseMarkup(xml).firstElementChild);
     this.apply();
+    this.editor.redraw();
   }
 
   takeGrid(xml: string): void {
     this.editor.grid = readGrid(xml);
     this.apply();
+    this.editor.redraw();
   }
 
   get snapType(): SnapType {
@@ -84,6 +87,7 @@ export class GridController {
   shareCommon(): void {
     this.editor.changeSection('pagecommon', this.getXML());
     this.apply();
+    this.editor.redraw();
   }
 
   saveMesh(keepOpen: boolean, values: Partial<QZ_MeshGrid> = {}): void {
@@ -117,8 +121,12 @@ export class GridController {
     if (!layer.isConnected) canvas.pages.prepend(layer);
   }
 
+  panel(): unknown {
+    return gridSections(this);
+  }
+
   async openGridDialog(): Promise<void> {
-    await (await import('./grid-dialog.ts')).openGridDialog(this);
+    await openGridDialog(this);
   }
 }
 

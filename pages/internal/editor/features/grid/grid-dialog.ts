@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { IsMacPlatform } from '#common/utils/platform.ts';
-import { checkBox, choice, colorBox, dropDown, numberBox, type Property } from '#common/widgets/controls.ts';
+import { checkBox, choice, colorBox, dropDown, numberBox, type Property, panelSection } from '#common/widgets/controls.ts';
+import { isOpen } from '../../components/base/sections.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
 import type { GridController } from './GridController.ts';
 import { type Grid, gridOf } from './grids.ts';
@@ -10,25 +11,38 @@ const meshTypes = { line: 'Lines', dotted: 'Dots' };
 const snapTypes = { snapcomponents: 'To components', snapgrid: 'To the grid', snapoff: 'Off' };
 
 /** Every change shows on the page at once, and is saved. */
-export function openGridDialog(grids: GridController): Promise<void> {
-  // What was set for one type is still there after a look at another.
-  let values = {};
-  return openSettings('Grid and snapping', (redraw) => {
-    const { grid } = grids.editor;
-    const change = (changes: object) => {
-      values = { ...values, ...grids.editor.grid, ...changes };
-      grids.saveGrid(gridOf(values));
-      redraw();
-    };
-    const type = {
-      value: grid?.type === '960' ? 'columns' : (grid?.type ?? 'none'),
-      write: (name: string) => change({ type: name === 'columns' ? '960' : name }),
-    };
-    return [
-      settingsGroup('Grid', [choice<string>('Grid', type, gridTypes), grid ? gridControls(grid, change) : nothing]),
-      settingsGroup('Snapping', snapControls(grids, redraw)),
-    ];
-  });
+export const openGridDialog = (grids: GridController): Promise<void> =>
+  openSettings('Grid and snapping', (redraw) => [
+    settingsGroup('Grid', gridRows(grids, redraw)),
+    settingsGroup('Snapping', snapControls(grids, redraw)),
+  ]);
+
+/** In the panel of the page. */
+export function gridSections(grids: GridController): unknown[] {
+  const { editor } = grids;
+  const redraw = () => editor.redraw();
+  return [
+    panelSection('Grid', isOpen(editor, 'PageGrid'), gridRows(grids, redraw)),
+    panelSection('Snapping', isOpen(editor, 'PageSnapping'), snapControls(grids, redraw)),
+  ];
+}
+
+/** What was set for one type is still there after a look at another. */
+const lastValues = new WeakMap<GridController, object>();
+
+function gridRows(grids: GridController, redraw: () => void): unknown[] {
+  const { grid } = grids.editor;
+  const change = (changes: object) => {
+    const values = { ...lastValues.get(grids), ...grids.editor.grid, ...changes };
+    lastValues.set(grids, values);
+    grids.saveGrid(gridOf(values));
+    redraw();
+  };
+  const type = {
+    value: grid?.type === '960' ? 'columns' : (grid?.type ?? 'none'),
+    write: (name: string) => change({ type: name === 'columns' ? '960' : name }),
+  };
+  return [choice<string>('Grid', type, gridTypes), grid ? gridControls(grid, change) : nothing];
 }
 
 export function snapControls(grids: GridController, redraw: () => void): unknown[] {
@@ -38,7 +52,7 @@ export function snapControls(grids: GridController, redraw: () => void): unknown
   };
   const step = { value: grids.snapPos, write: (value: number) => snap(undefined, value) };
   return [
-    dropDown('Snapping', { value: grids.snapType, write: snap }, snapTypes),
+    dropDown('Snapping', { value: grids.snapType, write: snap }, snapTypes, { width: 'wide' }),
     grids.snapToGrid ? numberBox('Step', step, { min: 1, max: 1000, decimals: 0, unit: 'px' }) : nothing,
     html`<p class="qz-quiet is-wide">${snapHint(grids)}</p>`,
   ];
@@ -60,7 +74,11 @@ function gridControls(grid: Grid, change: (changes: object) => void): unknown[] 
           colorBox('Column colour', field('columnColor', grid.columnColor), { width: 'wide' }),
         ];
   const over = { value: grid.position === 'over', write: (isOver: boolean) => change({ position: isOver ? 'over' : 'behind' }) };
-  return [own, checkBox('Show in viewer', field('showInViewer', grid.showInViewer)), checkBox('Over components', over)];
+  return [
+    own,
+    checkBox('Show in viewer', field('showInViewer', grid.showInViewer), { width: 'wide' }),
+    checkBox('Over components', over, { width: 'wide' }),
+  ];
 }
 
 function snapHint({ snapToGrid, snapToComponents }: GridController): string {

@@ -26,6 +26,7 @@ import { chooseTarget } from './choose-target.ts';
 import { itemListing, targetListing } from './item-listing.ts';
 import { type Link, openPageLinkDialog } from './link-dialog.ts';
 import { eventListing } from './listing.ts';
+import { pageLink } from './page-link.ts';
 
 /** The actions of one event. */
 export interface Slot extends Source {
@@ -45,6 +46,21 @@ export class InteractController {
   listInteractions(owner: Owner): unknown {
     if (isGroup(owner)) return eventListing(this, { owner });
     return hasItems(owner) ? itemListing(this, owner) : targetListing(this, owner);
+  }
+
+  /** Shows where a click leads, and leads it elsewhere. */
+  pageLink(owner: Owner): unknown {
+    return pageLink(this, owner);
+  }
+
+  /** A click leads to this page, in the place of another one; with nothing, to none. */
+  leadTo(source: Source, pageid?: string): void {
+    this.saveInteract({ ...source, event: 'qz_event_mouseclick' }, (actions) => {
+      const at = actions.findIndex(({ type }) => type === 'pagelink');
+      if (!pageid) return actions.filter((_, index) => index !== at);
+      const link: Action = { ...(actions[at] ?? { id: guidGenerator() }), type: 'pagelink', pageid };
+      return at < 0 ? [...actions, link] : actions.with(at, link);
+    });
   }
 
   /** Nothing for an action whose target is gone, or that another version has made. */
@@ -104,7 +120,7 @@ export class InteractController {
   setItemLink(list: List, index: number, text: string): void {
     this.change(list, () => {
       const { [index]: _, ...others } = list.linkArray;
-      Object.assign(list, { linkArray: text ? { ...others, [index]: text } : others });
+      Object.assign(list, { linkArray: text ? { ...others, [index]: text } : others, ...(text && { pageSetLink: true }) });
     });
   }
 
@@ -147,7 +163,7 @@ export class InteractController {
     return replacement && { type, ...targetFields(target), ...targetFields(replacement, 'replace'), effects: [] };
   }
 
-  private linkText({ type, pageid, weburl, compid = '' }: Link): string {
+  linkText({ type, pageid, weburl, compid = '' }: Link): string {
     if (type === 'pagelink') return `onclick:--:page:--:${pageid}`;
     if (type === 'weblink') return `onclick:--:web:--:${weburl}`;
     const component = this.editor.getComponentByLid(compid);

@@ -44,7 +44,7 @@ export class LibraryView implements Drawn {
     });
     followMotion(this.grid.element);
     this.grid.element.addEventListener('keydown', (event) => this.arriving > 0 && event.stopPropagation());
-    addEventListener('resize', () => placePanel(this.element), { signal: editor.lifetime });
+    addEventListener('resize', () => panel.isFloating && placePanel(this.element), { signal: editor.lifetime });
     // The frame may get another name.
     let title = '';
     const follower: Follower = {
@@ -67,7 +67,7 @@ export class LibraryView implements Drawn {
       [this.head(), panel.comp && !panel.awaited ? this.content() : html`<div class="qz-tiles-note">${skeleton()}</div>`],
       this.element,
     );
-    placePanel(this.element);
+    if (panel.isFloating) placePanel(this.element);
     if (this.listing === browser.listing) this.grid.update(this.groups());
     else this.grid.show(this.groups(), this.folded());
     this.listing = browser.listing;

@@ -55,6 +55,11 @@ export class QZ_FramePaletteController implements Shop {
     return this.comp !== null || this.awaited !== undefined;
   }
 
+  /** On a board it lies over the canvas; elsewhere it has the place of the panel at the left. */
+  get isFloating(): boolean {
+    return qz_main.IDEAMODE === true;
+  }
+
   get title(): string {
     return (this.awaited ?? this.comp?.getPaletteConfig())?.title ?? '';
   }
@@ -65,7 +70,7 @@ export class QZ_FramePaletteController implements Shop {
     if (!palette?.provider || !this.mayFill(comp)) return;
     const opening = ++this.opening;
     const wasOpen = this.isOpen();
-    if (!wasOpen) this.makeRoom();
+    if (!wasOpen && this.isFloating) this.makeRoom();
     this.awaited = palette;
     this.editor.redraw();
     this.redraw();
@@ -90,6 +95,7 @@ export class QZ_FramePaletteController implements Shop {
 
   /** The sidebar of the workspace steps aside for the panel, and comes back after it. */
   private fitWorkspace(): void {
+    if (!this.isFloating) return;
     if (this.comp) uncover(this.comp.element, this.view.element, this.editor.canvas.holder);
     qz_main.sidebarController?.fitCanvas();
   }
@@ -107,6 +113,11 @@ export class QZ_FramePaletteController implements Shop {
     this.giveRoomBack();
     this.editor.redraw();
     requestAnimationFrame(() => this.fitWorkspace());
+  }
+
+  /** The user has asked for a panel at the left. */
+  giveWay(): void {
+    if (!this.isFloating) this.close();
   }
 
   private giveRoomBack(): void {
@@ -159,14 +170,17 @@ export class QZ_FramePaletteController implements Shop {
   part(): unknown {
     // The frame may have gone, by whomever.
     if (this.comp && !this.mayFill(this.comp)) queueMicrotask(() => this.followView());
-    // Whoever comments fills nothing, and finds it again afterwards.
-    return this.isOpen() && this.editor.CURRENTMODE !== 'comment' ? this.view.element : nothing;
+    const { isFloating, comp, editor } = this;
+    const isAside = !isFloating && comp && !this.awaited && editor.selectedItems[0] !== comp && editor.inside !== comp;
+    // Whoever comments fills nothing, and finds it again afterwards; so does who selects the frame again.
+    return this.isOpen() && editor.CURRENTMODE !== 'comment' && !isAside ? this.view.element : nothing;
   }
 
   /** Another frame that is selected has its own library here. */
   followSelection(): void {
     const [item, other] = this.editor.selectedItems;
     if (this.comp && item !== this.comp && !other && hasLibrary(item)) void this.open(item);
+    if (this.comp && !this.isFloating) this.editor.redraw();
     this.followView();
   }
 

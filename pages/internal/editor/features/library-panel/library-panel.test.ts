@@ -177,6 +177,8 @@ test('a search of all sets offers the twelve icons that fit best, and the icons 
   const found = [...homes('default', 'go home '), ...homes('phosphor', 'home ')];
   fakeService({ listArtwork: (_text: string, _kind: string, all?: boolean) => (all ? found : [{ l: 'sun', n: 'sun.svg', c: '' }]) });
   const { editor, add } = await canvasAtHand(palette, icons, libraryPanel);
+  // On a board both show at once.
+  qz_main.IDEAMODE = true;
   await editor.use('componentList');
   const frame = await add<QZ_WireframeLite_ID>('QZ_WireframeLite_ID');
   editor.selectItems([frame]);

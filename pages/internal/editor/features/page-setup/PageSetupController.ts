@@ -1,16 +1,13 @@
 import { html, nothing } from 'lit';
-import { icon } from '#common/icons.ts';
-import { checkBox, colorBox, dropDown, numberBox } from '#common/widgets/controls.ts';
+import { checkBox } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { type SizeSettings, sizeSettingsOf } from '../../model/page-size.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
 import type { GridController } from '../grid/GridController.ts';
-import { pagePresetArray, settingsOfPreset } from './presets.ts';
-
-type Size = Required<SizeSettings>;
-
-const presets: Record<string, string> = Object.fromEntries(pagePresetArray.map(({ value, text }) => [value, text]));
+import { colorControls, type Size, sizeControls } from './controls.ts';
+import { pagePanel } from './page-panel.ts';
 
 const onBoard = html`<p class="qz-quiet">A board has no edge: its size is that of its exported pictures.</p>`;
 
@@ -18,7 +15,25 @@ const onBoard = html`<p class="qz-quiet">A board has no edge: its size is that o
 export class PageSetupController {
   private redraw = () => {};
 
-  constructor(private readonly editor: EditorController) {}
+  constructor(readonly editor: EditorController) {}
+
+  /** Where nothing is selected, the panel at the right is about the page. */
+  panel(): unknown {
+    return pagePanel(this);
+  }
+
+  /** With one page there is nothing that could differ. */
+  get hasOtherPages(): boolean {
+    return QZ_PagePool.getPages().data.filter(({ folder }) => !folder).length > 1;
+  }
+
+  /** Asks first where other pages change along. */
+  async resizeAll(size: Size): Promise<boolean> {
+    const question = 'Note: This will modify size of all pages in this project. Continue? ';
+    if (this.hasOtherPages && !(await confirm(question, { action: 'Continue' }))) return false;
+    this.editor.editManager.setProjectSize(size);
+    return true;
+  }
 
   async open(): Promise<void> {
     const { editManager } = this.editor;
@@ -40,8 +55,8 @@ export class PageSetupController {
     const { projectObj, editManager } = this.editor;
     const size = sizeSettingsOf(null, projectObj);
     const change = async (next: Size) => {
-      const question = 'Note: This will modify size of all pages in this project. Continue? ';
-      if (next.sizeType === size.sizeType || (await confirm(question, { action: 'Continue' }))) editManager.setProjectSize(next);
+      if (next.sizeType === size.sizeType) editManager.setProjectSize(next);
+      else await this.resizeAll(next);
       this.redraw();
     };
     const paint = this.shown((color: string) => grids.setBackground(color));
@@ -73,40 +88,6 @@ export class PageSetupController {
       this.redraw();
     };
   }
-}
-
-/** Only a custom size can be typed; every size can be turned. */
-function sizeControls(editor: EditorController, label: string, size: Size, change: (size: Size) => unknown): unknown[] {
-  const { sizeType, origWidth, origHeight, autoResize } = size;
-  // Another version may know more presets.
-  const value = Object.hasOwn(presets, sizeType) ? sizeType : 'custom';
-  const list = dropDown(label, { value, write: (chosen) => change(settingsOfPreset(chosen)) }, presets, { width: 'wide' });
-  if (value === 'sizeless') return [list];
-  const limits = { min: 10, max: editor.RESTRICT_SIZE_LIMIT, decimals: 0, unit: 'px', disabled: value !== 'custom' };
-  const side = (name: 'origWidth' | 'origHeight') => ({
-    value: size[name],
-    write: (length: number) => {
-      if (length === limits.max) editor.displaySizeRestiction();
-      change({ ...size, [name]: length });
-    },
-  });
-  const turn = () => change({ ...size, origWidth: origHeight, origHeight: origWidth });
-  return [
-    list,
-    numberBox('Width', side('origWidth'), limits),
-    numberBox('Height', side('origHeight'), limits),
-    html`<button class="qz-btn" @click=${turn}>${icon('arrows-exchange')}${origWidth > origHeight ? 'Portrait' : 'Landscape'}</button>`,
-    checkBox('Grow with content', { value: autoResize, write: (autoResize) => change({ ...size, autoResize }) }),
-  ];
-}
-
-function colorControls(label: string, value: string, write: (color: string) => void, grids: GridController): unknown[] {
-  const isClear = value === 'transparent';
-  const remembered = grids.backgroundColorGlobalTransparent;
-  return [
-    colorBox(label, { value: isClear ? remembered : value, write }, { disabled: isClear }),
-    checkBox('Transparent', { value: isClear, write: (isOn) => write(isOn ? 'transparent' : remembered) }),
-  ];
 }
 
 declare global {

@@ -5,6 +5,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { checkBox } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { hasItems, itemsOf } from '../../components/base/items.ts';
+import { isSameSource, isShown, isUnder, linkBoxes, shownBox, sourcesAt } from '../../components/base/link-sources.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { playedBy } from '../../components/base/played.ts';
 import { type Action, type EventId, effectsOf, type Source, targetOf } from '../../model/interactions.ts';
@@ -13,7 +14,6 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { isSameSource, isShown, isUnder, linkBoxes, shownBox, sourcesAt } from './links.ts';
 import { Stage } from './Stage.ts';
 
 const flashTime = 500;

@@ -1,10 +1,10 @@
 import type { Box } from '#common/utils/geometry.ts';
+import { membersOf, shownBox } from '../../components/base/link-sources.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { Effect } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component, Viewed } from '../../model/QZ_Component.ts';
 import { playEffects } from './effects.ts';
-import { membersOf, shownBox } from './links.ts';
 
 /** All that playing changes. It lies beside the stored values, so nothing of it is saved, sent or undone, and `reset` takes it all back. */
 export class Stage {

@@ -2,6 +2,7 @@ import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { Change } from '#contract/rooms/changes.ts';
+import { sourcesAt } from '../../components/base/link-sources.ts';
 import { addLine, deleteLine, moveLine, sizesOf } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { setActions } from '../../model/interactions.ts';
@@ -9,7 +10,6 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { OwnEdits } from '../../room/OwnEdits.ts';
 import { SharedPage } from '../../room/SharedPage.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
-import { sourcesAt } from '../preview/links.ts';
 import { tables } from './feature.ts';
 
 const button = (name: string) => screen.getByRole('button', { name, exact: true });

@@ -6,9 +6,11 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { type Follower, followers } from '#editor/model/render-queue.ts';
+import { alignRow } from '#stage/align-row.ts';
 import { checkSelection } from '#stage/boxes.ts';
 import { groupNotifier } from '#stage/group-notifier.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
+import { nameOf } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
@@ -16,6 +18,7 @@ import { alignItems, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
 import { placeOfStrip, popupBand, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
+import { type Described, SideProperties } from './SideProperties.ts';
 import { StagePanel } from './StagePanel.ts';
 import { StyleBar } from './StyleBar.ts';
 
@@ -70,6 +73,10 @@ export class StageWindow {
   private readonly styleBar: StyleBar;
   private readonly layers: LayersPanel;
   private readonly groupNote: HTMLElement;
+  /** Where the window has a panel at the right, the properties stand there and do not float. */
+  private readonly side: SideProperties;
+  /** The user has asked for the panel of the component itself, until something else is selected. */
+  private showsFrame = false;
   private readonly panels = new Map<PanelName, StagePanel>();
   private strip: HTMLElement | undefined;
   /** Where it began when we last looked. */
@@ -83,6 +90,7 @@ export class StageWindow {
   /** Focus mode begins without panels, and so does what follows it. */
   private isFocused = false;
   private readonly follower: Follower;
+  private isComplete = false;
 
   constructor(
     private readonly stage: Stage,
@@ -100,6 +108,11 @@ export class StageWindow {
     this.toolbar = new DockedBar(filling.label, editor.canvas.floats);
     this.selectionBar = new SelectionBar(stage, editor);
     this.styleBar = new StyleBar(stage, editor.canvas.floats);
+    this.side = new SideProperties(
+      editor,
+      () => editor.inside?.kindTitle ?? '',
+      () => this.turnToFrame(true),
+    );
     this.groupNote = groupNotifier(() => stage.selection.close());
     this.groupNote.dataset.stage = '';
     this.layers = new LayersPanel(stage, () => this.open('properties'));
@@ -112,15 +125,23 @@ export class StageWindow {
     stage.lifetime.addEventListener('abort', () => this.end());
     followers.add(this.follower);
     this.draw();
+    // The properties are about a stage that whoever fills them does not have yet.
+    this.isComplete = true;
+    stage.redraw();
   }
 
   toggle(name: PanelName): void {
-    if (this.panels.has(name)) this.close(name);
+    if (name === 'properties' && this.editor.keepsPanelOpen) this.turnToFrame(false);
+    else if (this.panels.has(name)) this.close(name);
     else this.open(name);
   }
 
   open(name: PanelName): void {
-    if (this.panels.has(name)) return;
+    if (name === 'properties' && this.editor.keepsPanelOpen) this.turnToFrame(false);
+    else if (!this.panels.has(name)) this.float(name);
+  }
+
+  private float(name: PanelName): void {
     // Whoever asks for the properties is done with what stands in their place.
     if (name === 'properties') {
       this.filling.panel?.()?.close();
@@ -144,6 +165,11 @@ export class StageWindow {
     this.follow();
   }
 
+  private turnToFrame(showsFrame: boolean): void {
+    this.showsFrame = showsFrame;
+    this.stage.redraw();
+  }
+
   close(name: PanelName): void {
     const panel = this.panels.get(name);
     if (!panel) return;
@@ -162,6 +188,7 @@ export class StageWindow {
     clearTimeout(this.timer);
     for (const { element } of this.panels.values()) element.remove();
     this.panels.clear();
+    this.side.end();
     this.selectionBar.remove();
     this.strip?.remove();
     this.styleBar.remove();
@@ -173,8 +200,15 @@ export class StageWindow {
     const { stage, filling, layers, panels, editor } = this;
     if (editor.focusMode !== this.isFocused) for (const name of [...panels.keys()]) this.close(name);
     this.isFocused = editor.focusMode;
-    const own = filling.panel?.();
+    const isAtSide = editor.keepsPanelOpen;
+    const asked = filling.panel?.();
     const described = stage.selection.ids.join();
+    if (described !== this.described) this.showsFrame = false;
+    if (isAtSide) {
+      this.close('properties');
+      if (this.isComplete) this.side.draw(this.sideContent(asked));
+    } else this.side.end();
+    const own = isAtSide && !asked?.place ? undefined : asked;
     if (own || (filling.placeProperties && this.described && this.described !== described)) this.close('properties');
     this.described = described;
     if (own && !panels.has('own')) this.open('own');
@@ -186,7 +220,7 @@ export class StageWindow {
     this.toolbar.draw([
       filling.tools?.() ?? nothing,
       toggle('layers', 'Layers', 'stack-2'),
-      toggle('properties', 'Properties', 'adjustments-horizontal'),
+      isAtSide ? nothing : toggle('properties', 'Properties', 'adjustments-horizontal'),
       componentTools.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, componentTools] : nothing,
     ]);
     this.showStrip(filling.strip?.());
@@ -228,12 +262,25 @@ export class StageWindow {
     if (way > 0) editor.canvas.holder.scrollBy({ top: way, behavior: 'instant' });
   }
 
+  /** What stands at the right: nothing while that is the component's own panel. */
+  private sideContent(asked: OwnPanel | undefined): Described | undefined {
+    const { stage, filling } = this;
+    const { things } = stage.selection;
+    if (asked && !asked.place) return { title: [asked.label], content: asked.content, close: asked.close };
+    if (this.showsFrame || (things.length === 0 && !filling.properties?.())) return undefined;
+    const [only, other] = things;
+    const name = other ? `${things.length} elements` : only ? nameOf(only) : 'Properties';
+    return { title: filling.propertiesTitle?.() ?? [name], tools: filling.propertiesTools?.(), content: this.properties() };
+  }
+
   private properties(): unknown {
     const { stage, filling } = this;
     const own = filling.properties?.();
     if (!own && stage.selection.things.length === 0)
       return html`<p class="qz-quiet stage-panel-note">Select something to change it here.</p>`;
-    return html`<div class="qz-scroll">${filling.placesItself ? nothing : placeSection(stage)}${own}</div>`;
+    const { commands, selection } = stage;
+    const { length } = selection.things;
+    return html`<div class="qz-scroll">${length > 1 ? alignRow(commands, length) : nothing}${filling.placesItself ? nothing : placeSection(stage)}${own}</div>`;
   }
 
   private selectionTools(): unknown {
@@ -262,7 +309,7 @@ export class StageWindow {
       ]),
       toolButton('Duplicate', 'copy', () => commands.duplicate()),
       toolButton('Delete', 'trash', () => commands.delete()),
-      toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),
+      this.editor.keepsPanelOpen ? nothing : toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),
     ];
   }
 

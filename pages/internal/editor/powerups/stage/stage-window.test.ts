@@ -14,10 +14,11 @@ const els = [
   { id: 't', type: 'text', text: 'Hello there', x: 300, y: 500, w: 400, size: 60 },
 ];
 
-/** Somebody works inside a design; places are those of its drawing. */
-async function openDesign() {
+/** Somebody works inside a design; places are those of its drawing. On a board, which has no panel at the right, the properties float. */
+async function openDesign({ hasPanel = false } = {}) {
   await screen.viewport(1280, 800);
   const { editor, page, add, doubleClick, drag, send } = await canvasAtHand();
+  editor.opensFullPanel = hasPanel;
   const design = await add<QZ_Design_ID>('QZ_Design_ID', {
     ecoordinates: { x: 300, y: 60 },
     designData: encodeDocument({ pages: [{ w: 1080, h: 1080, els }] }),
@@ -103,6 +104,27 @@ test('the properties follow the selection, outlast what they open, and close wit
   await expect.element(width).toBeVisible();
   await drag({ x: 200, y: 680 });
   await expect.poll(() => properties.query()).toBeNull();
+});
+
+test('where the window has a panel, that is about what is selected inside, and the name of the design brings its own back', async () => {
+  const { editor, at, drag, element } = await openDesign({ hasPanel: true });
+  const side = screen.getByRole('complementary', { name: 'Properties' });
+  await expect.element(tools.getByRole('button', { name: 'Layers' })).toBeVisible();
+  expect(tools.getByRole('button', { name: 'Properties' }).query()).toBeNull();
+  await drag(at(110, 100));
+  const width = side.getByRole('spinbutton', { name: 'W', exact: true });
+  await expect.element(width).toHaveValue(100);
+  await width.fill('150');
+  await userEvent.keyboard('{Enter}');
+  expect(element('a')?.w).toBe(150);
+  expect(properties.query()).toBeNull();
+  await side.getByRole('button', { name: 'Design' }).click();
+  await expect.element(side.getByRole('button', { name: 'Focus mode' })).toBeVisible();
+  await drag(at(400, 530));
+  await expect.element(width).toHaveValue(400);
+  await userEvent.keyboard('{Escape}{Escape}');
+  await expect.poll(() => editor.inside).toBeNull();
+  await expect.element(side.getByRole('button', { name: 'Focus mode' })).toBeVisible();
 });
 
 test('the bar over a selection does not stick out from behind a panel that covers that', async () => {

@@ -45,15 +45,15 @@ export const dockingOperations = {
   /** Steps aside while the canvas is cramped, unless the user has opened it then, and comes back afterwards. */
   fitCanvas(): void {
     if (document.body.matches('.qzWSAnim, :active')) return;
-    const { canvas, lastSetting } = this.editor;
+    const { canvas } = this.editor;
     if (canvas.holder.offsetWidth === 0) return;
-    // The properties come and go with each selection. Were they counted, so would the sidebar.
-    const properties = lastSetting?.element.closest<HTMLElement>('.editor-right-side');
+    // In some windows the properties come and go with each selection. Were they counted, so would the sidebar.
+    const properties = document.querySelector<HTMLElement>('.editor-right-side[aria-label="Properties"]');
     const width = canvas.holder.offsetWidth + (properties?.offsetWidth ?? 0);
     const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
     // A little more is needed to come back, or it would come and go for ever.
     const least = innerWidth / 2 + (this.isOpen() ? 0 : 16);
-    const isCramped = dockedWidth < least || Boolean(document.getElementById('qzFramePalettePanel')?.checkVisibility());
+    const isCramped = dockedWidth < least || Boolean(document.querySelector('.board-window > #qzFramePalettePanel')?.checkVisibility());
     if (!isCramped) this.keepOpen = false;
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
     if (!moves) return;

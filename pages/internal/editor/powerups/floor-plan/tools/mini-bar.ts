@@ -34,13 +34,15 @@ export function miniBar(plan: QZ_FloorPlan_ID, stage: PlanStage, choose: (type: 
   const room = document.rooms.find((each) => each.id === id);
   const item = document.items.find((each) => each.id === id);
   const rename = toolButton(room ? 'Rename' : 'Edit text', 'pencil', () => stage.writing.start(id));
-  if (room) return [typeButton(plan, room, choose), rename, propertiesButton(stage), split, last];
+  if (room) return [typeButton(plan, room, choose), rename, propertiesButton(plan, stage), split, last];
   if (!item) return [rename, split, last];
   tellOfSeveral();
   return [itemTools(plan, item), split, last];
 }
 
-const propertiesButton = (stage: PlanStage) => toolButton('Properties', 'adjustments-horizontal', () => stage.toggleProperties());
+/** Not where they stand at the right anyway. */
+const propertiesButton = (plan: QZ_FloorPlan_ID, stage: PlanStage) =>
+  plan.editor.keepsPanelOpen ? '' : toolButton('Properties', 'adjustments-horizontal', () => stage.toggleProperties());
 
 export const swatchOf = (color: string): unknown => html`<i class="qz-swatch" style="--color: ${color}"></i>`;
 

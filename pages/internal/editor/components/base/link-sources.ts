@@ -1,10 +1,10 @@
 import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { itemAt, linksItems, playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { eventIds, hasInteractions, type Source } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { itemAt, linksItems, playedBy, withAround } from './played.ts';
 
 /** What has actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it is in. */
 export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
@@ -20,9 +20,10 @@ export function sourcesAt(editor: EditorController, event: MouseEvent): Source[]
 export const isSameSource = (one: Source, other: Source): boolean => one.owner === other.owner && one.item === other.item;
 
 /** Where the links of the shown pages are, in page units. */
-export function linkBoxes(editor: EditorController): Box[] {
+export function linkBoxes(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): Box[] {
   const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
   return owners
+    .filter(isWanted)
     .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isShown(owner))
     .flatMap((owner) => {
       if (isLink({ owner })) return shownBox(owner);

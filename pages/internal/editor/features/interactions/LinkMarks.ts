@@ -1,0 +1,52 @@
+import './interactions.css';
+import { html, render } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
+import { icon } from '#common/icons.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { linkBoxes } from '../../components/base/link-sources.ts';
+import { linksItems } from '../../components/base/played.ts';
+import { hasInteractions } from '../../model/interactions.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+
+/** While somebody edits, a small sign stands at each link of the page. That of what is selected shows in the panel instead. */
+export class LinkMarks implements Follower {
+  private readonly element = Object.assign(document.createElement('div'), { className: 'interact-marks', ariaHidden: 'true' });
+  /** What had links when the signs were last drawn: it may have lost them since. */
+  private marked: ReadonlySet<QZ_Component> = new Set();
+
+  constructor(private readonly editor: EditorController) {
+    editor.canvas.outlines.prepend(this.element);
+    followers.add(this);
+    editor.lifetime.addEventListener('abort', () => followers.delete(this));
+    this.renderNow();
+  }
+
+  get followed(): readonly Drawn[] {
+    const { view, loadedPages } = this.editor;
+    return [...(view ? [view] : []), ...loadedPages, ...this.components.filter((each) => this.marked.has(each) || isLinked(each))];
+  }
+
+  renderNow(): void {
+    const { editor, element } = this;
+    const isShown = editor.isEditing && !editor.focusMode && !editor.SELECTMODE;
+    this.marked = new Set(this.components.filter(isLinked));
+    const boxes = isShown ? linkBoxes(editor, (owner) => !editor.selectedItems.includes(owner)) : [];
+    const place = (length: number) => `${length * editor.SCALE}px`;
+    const mark = ({ x, y, width }: { x: number; y: number; width: number }) =>
+      html`<i style=${styleMap({ left: place(x + width), top: place(y) })}>${icon('link')}</i>`;
+    render(boxes.map(mark), element);
+  }
+
+  private get components(): QZ_Component[] {
+    return this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+  }
+}
+
+const isLinked = (component: QZ_Component) => hasInteractions(component) || linksItems(component);
+
+declare global {
+  interface QZ_Main {
+    linkMarks?: LinkMarks;
+  }
+}
