@@ -98,7 +98,6 @@ test('two people write in one table at one moment: every letter is there once, i
   // Grace puts a row above while Ada writes.
   await grace.keyboard.press('Escape');
   await ada.keyboard.type('!');
-  await grace.getByRole('toolbar', { name: 'Wireframe tools' }).getByRole('button', { name: 'Properties' }).click();
   await grace.getByRole('button', { name: 'Edit data' }).click();
   await typeInField(grace, 'Zoe');
   await grace.getByRole('button', { name: 'Sort by column 1' }).click();

@@ -43,7 +43,17 @@ export async function openEditor(
   await app.ask(first, 'openWindow', `${page}.html?project=${id}&company=${company}&publicid=${key}`);
   const editor = await app.page(page);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  if (page === 'editor') await showAtFullSize(editor);
   return editor;
+}
+
+/** In a window so wide that the page has its full size between the panels: places on it are then those of the screen. */
+async function showAtFullSize(editor: Page): Promise<void> {
+  await editor.setViewportSize({ width: 1560, height: 800 });
+  await editor.evaluate(async () => {
+    await qz_main.editorController?.whenSidesRest();
+    qz_main.editorController?.showFirstPage();
+  });
 }
 
 /** Rectangles in rows of fifty, each with its number. */

@@ -134,6 +134,14 @@ test('the quick toolbar edits all selected components at once, and the full pane
   expect(values('fontSize')).toEqual([14, 14, 14]);
 });
 
+test('several components are put in line by the icons at the top', async () => {
+  Object.assign(rectangles[1] as QZ_Rectangle2, { y: 160 });
+  editor.openSetting(rectangles);
+  editor.selectItems(rectangles);
+  await panel.getByRole('button', { name: 'Align Top' }).click();
+  expect(values('y')).toEqual([100, 100, 100]);
+});
+
 test('several components move and grow together', async () => {
   editor.openSetting(rectangles);
   await type('X', '100');

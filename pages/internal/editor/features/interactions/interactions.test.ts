@@ -42,6 +42,26 @@ beforeEach(async () => {
   await select(hotspot);
 });
 
+test('one press and the page link a component; a mark on the page shows it, and another page takes the place of the first', async () => {
+  for (const pageName of ['Sign up', 'Welcome']) Object.assign(QZ_PagePool.addNewPage(), { pageName });
+  const target = () => allActions(hotspot).map(({ pageid = '' }) => QZ_PagePool.getPage(pageid)?.pageName);
+  const marks = () => document.querySelectorAll('.interact-marks > i').length;
+  const choosePage = (name: string) => screen.getByRole('menuitemcheckbox', { name }).click();
+  await button('Link to page…').click();
+  await choosePage('Sign up');
+  expect([target(), marks()]).toEqual([['Sign up'], 0]);
+  canvas.editor.clearSelection();
+  await expect.poll(marks).toBe(1);
+  await select(hotspot);
+  await button('Leads to Sign up').click();
+  await choosePage('Welcome');
+  expect(target()).toEqual(['Welcome']);
+  await button('Leads to Welcome').click();
+  await choose('Remove link');
+  canvas.editor.clearSelection();
+  await expect.poll(() => [target(), marks()]).toEqual([[], 0]);
+});
+
 test('a page is linked as a page, whichever tab was open first; a folder or nothing is refused', async () => {
   const next = Object.assign(QZ_PagePool.addNewPage(), { pageName: 'Next' });
   QZ_PagePool.addNewFolder('Drafts');

@@ -17,6 +17,7 @@ import type {
   LibraryRequest,
   LibraryTab,
 } from '../../components/library/LibraryProvider.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { Browser, type Shop } from './Browser.ts';
 import { carryItem } from './carry-item.ts';
@@ -170,10 +171,16 @@ export class QZ_FramePaletteController implements Shop {
   part(): unknown {
     // The frame may have gone, by whomever.
     if (this.comp && !this.mayFill(this.comp)) queueMicrotask(() => this.followView());
-    const { isFloating, comp, editor } = this;
-    const isAside = !isFloating && comp && !this.awaited && editor.selectedItems[0] !== comp && editor.inside !== comp;
-    // Whoever comments fills nothing, and finds it again afterwards; so does who selects the frame again.
-    return this.isOpen() && editor.CURRENTMODE !== 'comment' && !isAside ? this.view.element : nothing;
+    // Whoever comments fills nothing, and finds it again afterwards.
+    return this.isOpen() && this.editor.CURRENTMODE !== 'comment' && this.isWanted ? this.view.element : nothing;
+  }
+
+  /** The panel whose place it has comes back while something else is worked on. */
+  private get isWanted(): boolean {
+    const { comp, editor } = this;
+    if (this.isFloating || this.awaited || !comp || editor.inside === comp) return true;
+    const { frames } = editor.page ?? {};
+    return editor.selectedItems.some((item) => item === comp || (!isGroup(item) && (frames?.ownerOf(item) as object | undefined) === comp));
   }
 
   /** Another frame that is selected has its own library here. */
