@@ -86,7 +86,7 @@ function pageChoice(
   return [
     ...pages.map((page) => ({ label: page.pageName, icon: 'file' as const, checked: page === present, run: () => choose(page) })),
     'line',
-    editor.mayChangeSiteMap && { label: 'New page', icon: 'plus', isForAll: true, run: () => void add() },
+    editor.rights.mayChangeSiteMap && { label: 'New page', icon: 'plus', isForAll: true, run: () => void add() },
     present != null && { label: 'Open the page', icon: 'arrow-right', isForAll: true, run: () => void editor.viewPage(present) },
     present !== undefined && { label: 'Remove link', icon: 'x', isForAll: true, run: () => choose() },
   ];
