@@ -30,6 +30,14 @@ export const canvasCommands = {
   },
 
   duplicate: { label: 'Duplicate', icon: 'square-plus', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
+  /** Goes on with a row or column of which two are there. */
+  repeat: {
+    label: 'Continue the row',
+    icon: 'layout-distribute-vertical',
+    keys: ['Ctrl+Shift+d'],
+    isOffered: ({ selectedItems }) => selectedItems.length === 2,
+    run: ({ editManager, selectedItems }) => selectedItems.length === 2 && editManager.repeatComponent(),
+  },
   copy: { label: 'Copy', icon: 'copy', keys: ['Ctrl+c'], run: ({ editManager }) => editManager.copyComponent() },
   cut: { label: 'Cut', icon: 'scissors', keys: ['Ctrl+x'], run: ({ editManager }) => editManager.cutComponent() },
   copyStyles: { label: 'Copy Styles', icon: 'color-picker', keys: ['Ctrl+Shift+c'], run: ({ editManager }) => editManager.copyStyles() },
@@ -126,7 +134,7 @@ const align: CommandMenu = {
   isOffered: isSeveral,
   commands: [
     ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom', 'line'] as const),
-    ...(['distributeAcross', 'distributeDown'] as const),
+    ...(['distributeAcross', 'distributeDown', 'repeat'] as const),
   ],
 };
 
