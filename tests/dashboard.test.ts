@@ -67,10 +67,11 @@ test('a document is made as a file, and opens again with its text', async () => 
   await app.answer('showSaveDialog', path);
   await page.getByRole('button', { name: 'New project' }).click();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('Document');
-  await page.getByRole('button', { name: 'Create as a file…' }).click();
+  await page.getByRole('button', { name: 'Create as a file' }).click();
   const editor = await app.page('editor');
   await editor.locator('.tiptap').fill('What we have learned');
   await editor.keyboard.press('Control+s');
+  await expect.poll(() => new URL(editor.url()).searchParams.get('file')).toBe(path);
   await expect.poll(() => app.ask(editor, 'readProjectText', 'docs/main.json')).toContain('learned');
   await editor.waitForFunction(() => !qz_main.saveProgress);
   // A window that somebody writes in would ask whether it may close, and be gone.

@@ -5,6 +5,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { openNewFile } from './harness/open-file.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -73,12 +74,8 @@ test('a further start opens its files in the running application, each once', as
 test('a further start brings the dashboard back when only an editor is left', async () => {
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'Plan.wire');
-  await app.answer('showSaveDialog', path);
-  const dashboard = await app.page('dashboard');
-  await dashboard.getByRole('button', { name: 'More…' }).click();
-  await dashboard.getByRole('button', { name: 'Create as a file…' }).click();
-  const editor = await app.page('editor');
-  await dashboard.close();
+  const editor = await openNewFile(app, path);
+  await (await app.page('dashboard')).close();
   await once(app.startAgain(), 'exit');
   const next = await app.page('dashboard');
   await next.close();

@@ -83,10 +83,16 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
     </div>`;
   }
 
+  /** A project that has no file yet asks for one, as anywhere in the window. */
+  private async save(): Promise<void> {
+    await this.document.flush();
+    if (qz_main.fileController?.isUnsavedProject) await this.editor.saveProject();
+  }
+
   /** The canvas hears none of the keys but the one that saves. */
   private useKey(event: KeyboardEvent): void {
     const isCommand = event.ctrlKey || event.metaKey;
-    if (isCommand && event.key === 's') return void this.document.flush();
+    if (isCommand && event.key === 's') return void this.save();
     event.stopPropagation();
     if (event.key === 'Escape') focusCanvas(this.element);
     if (!isCommand || event.key !== 'k' || this.readOnly) return;

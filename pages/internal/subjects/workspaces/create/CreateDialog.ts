@@ -268,7 +268,7 @@ export class CreateDialog {
       this.close();
       if (start) void createFile?.(this.title, start);
     };
-    const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file…</button>`;
+    const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file</button>`;
     const isWireframe = start?.kind === 'wire' && start.name !== 'Wireframe' && !start.powerupId;
     const caption = isWireframe ? `Wireframe - ${start.name}` : start?.name;
     return html`${createFile && this.section === 'blank' ? fileButton : nothing}
