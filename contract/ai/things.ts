@@ -6,7 +6,7 @@ interface Thing {
   readonly label: string;
   /** What a model reads of it, where users call it other things too. */
   readonly means?: string;
-  /** One of the icons that ship. */
+  /** One of `pages/internal/common/icons.json`. */
   readonly icon: string;
   readonly category: SkillCategory;
   /** The class of the component that it becomes; without one it is drawn of several. */
