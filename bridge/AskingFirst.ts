@@ -1,8 +1,8 @@
 import type { Question } from '#contract/ai/assistant.ts';
 import { asking } from '#contract/ai/hands.ts';
 import { type Done, type Hands, isQuestion, showStep, type Window } from '#service/ai/assistant/Hands.ts';
-import { instructionsOf } from '#service/ai/kinds.ts';
 import type { Asking } from '#service/ai/Requests.ts';
+import { instructionsOf } from '#service/ai/writers.ts';
 
 /** So long the questions may take, in milliseconds. */
 const patience = 60_000;

@@ -8,7 +8,7 @@ import type { Arguments, Tool, ToolEnvelope } from '#app/agents/ToolRegistry.ts'
 import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
 import { planning } from '#contract/ai/hands.ts';
 import { showStep, type Window } from '#service/ai/assistant/Hands.ts';
-import { instructionsOf } from '#service/ai/kinds.ts';
+import { instructionsOf } from '#service/ai/writers.ts';
 import type { Board } from './Board.ts';
 
 /** A turn in which an agent may use the tools of a board. */

@@ -1,7 +1,7 @@
 import { ToolRegistry } from './ToolRegistry.ts';
 import { dataTools } from './tools/data-tools.ts';
 import { diagramTools } from './tools/drawing-tools.ts';
-import { graphTools, planningTools, writingTools } from './tools/from-kinds.ts';
+import { graphTools, planningTools, writingTools } from './tools/from-writers.ts';
 import { journeyTool, screenTool } from './tools/screen-tools.ts';
 
 /** What agents can draw in a wireframe. */

@@ -2,7 +2,7 @@ import { messageOf } from '../ota/log.ts';
 import { ToolRegistry } from './ToolRegistry.ts';
 import { dataTools } from './tools/data-tools.ts';
 import { diagramTools, layoutTools } from './tools/drawing-tools.ts';
-import { graphTools, planningTools, workshopTools, writingTools } from './tools/from-kinds.ts';
+import { graphTools, planningTools, workshopTools, writingTools } from './tools/from-writers.ts';
 import { journeyTool, screenTool, wireframeTool } from './tools/screen-tools.ts';
 import { videoTool } from './tools/video-tool.ts';
 

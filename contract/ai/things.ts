@@ -31,7 +31,7 @@ interface Thing {
 
 /**
  * All that the AI can make. What Veka, plans, skills, automations and agents offer follows from these records, so a new thing is one of
- * them and its kind of the service. Models choose among the names.
+ * them and its writer of the service. Models choose among the names.
  */
 export const things = {
   notes: {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Brand, fitLogo, logoOn, pageColors, seriesColors } from './brand.ts';
-import chart from './kinds/chart.ts';
+import chart from './writers/chart.ts';
 
 const brand = (...colors: string[]): Brand => ({ words: '', colors, headingFont: '', bodyFont: '' });
 

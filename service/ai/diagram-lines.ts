@@ -1,6 +1,6 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import type { Line, Lines } from './kind.ts';
 import { marksIn } from './lines.ts';
+import type { Line, Lines } from './writer.ts';
 
 // A cloud or a sequence as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where.
 // "> Web server", "Web server -> Database: Orders"; an answer has a longer arrow, "Bank --> Shop: Agrees".

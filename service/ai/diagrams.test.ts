@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { readDiagram } from '#contract/diagram.ts';
 import { formFor } from './diagrams.ts';
-import flow from './kinds/flow.ts';
 import type { Asking } from './Requests.ts';
+import flow from './writers/flow.ts';
 
 test.each([
   ['a cloud architecture on AWS with two regions and a database', 'cloudarchitecture'],

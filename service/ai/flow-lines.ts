@@ -1,5 +1,5 @@
 import type { Diagram, DiagramLink } from '#contract/diagram.ts';
-import type { Lines } from './kind.ts';
+import type { Lines } from './writer.ts';
 
 // A flow chart as numbered lines. A step leads to the line below it, unless it says otherwise: "Is it paid? (Yes: 4, No: 2)", "Wait (then 2)",
 // "Close the case (end)".

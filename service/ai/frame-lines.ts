@@ -2,7 +2,7 @@ import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { inkOn, luminanceOf } from '#contract/powerups/design.ts';
 import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
-import type { Lines } from './kind.ts';
+import type { Lines } from './writer.ts';
 
 /** A component in the short form. */
 export type Piece = Record<string, unknown>;

@@ -1,5 +1,5 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
-import type { Line, Lines } from './kind.ts';
+import type { Line, Lines } from './writer.ts';
 
 /** As the model reads them. */
 export function numbered({ title, lines }: Lines): string {

@@ -1,5 +1,5 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import type { Lines } from './kind.ts';
+import type { Lines } from './writer.ts';
 
 // The tables of a database as numbered lines: "# bikes", then its columns, "id: integer", "shop_id: integer -> shops".
 

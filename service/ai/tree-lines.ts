@@ -1,6 +1,6 @@
 import { isRecord } from '#contract/plain-data.ts';
-import type { Line } from './kind.ts';
 import { marksIn } from './lines.ts';
+import type { Line } from './writer.ts';
 
 export type TreeNode = Record<string, unknown> & { children: TreeNode[] };
 

@@ -7,9 +7,9 @@ import type { Automation, Read, Schedule, Trigger } from '#contract/automations/
 import { dayNames, firstTime } from '#contract/automations/schedule.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import { Credits } from '../ai/Credits.ts';
-import { instructionsOf } from '../ai/kinds.ts';
 import type { Example } from '../ai/Model.ts';
 import { Requests } from '../ai/Requests.ts';
+import { instructionsOf } from '../ai/writers.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import { Automations } from './Automations.ts';

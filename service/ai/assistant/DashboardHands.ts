@@ -2,8 +2,8 @@ import { z } from 'zod';
 import type { Question } from '#contract/ai/assistant.ts';
 import type { DashboardCalls } from '#contract/ai/hands.ts';
 import { supportAddress } from '../../Mails.ts';
-import { instructionsOf } from '../kinds.ts';
 import type { Asking } from '../Requests.ts';
+import { instructionsOf } from '../writers.ts';
 import type { Done } from './Hands.ts';
 
 const starting = z.object({ wish: z.enum(['answer', 'wireframe', 'board', 'support']) });

@@ -5,10 +5,10 @@ import { asking, creating, finding, type Material, planning, type WindowCalls, t
 import { thingFor } from '#contract/ai/things.ts';
 import type { ArtworkKind } from '#contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
-import { instructionsOf } from '../kinds.ts';
 import type { Example } from '../Model.ts';
 import { Pictures } from '../Pictures.ts';
 import type { Asking } from '../Requests.ts';
+import { instructionsOf } from '../writers.ts';
 import { groupsOf, type Listed, meantBy, saidBy } from './grouping.ts';
 import { cutTo } from './Memory.ts';
 import { pageWanted, picturesOf } from './page-pictures.ts';

@@ -1,5 +1,5 @@
 import type { Question, ReferenceData } from '#contract/ai/assistant.ts';
-import { nameOf, thingsIn } from '../kinds/selection.ts';
+import { nameOf, thingsIn } from '../writers/selection.ts';
 import { cutTo } from './Memory.ts';
 
 /**

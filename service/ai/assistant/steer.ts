@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { type PilotAction, type PilotView, type SeenThing, steps } from '#contract/ai/autopilot.ts';
 import { sentence } from '#contract/ai/limits.ts';
-import { instructionsOf } from '../kinds.ts';
 import type { FillRequest, Model } from '../Model.ts';
+import { instructionsOf } from '../writers.ts';
 import { tokensIn } from './Memory.ts';
 
 /** A small model loses itself in more of a window, in tokens. */

@@ -2,10 +2,10 @@ import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
 import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
-import { instructionsOf } from '../kinds.ts';
 import { withContent } from '../Model.ts';
 import { tooLong, unusable } from '../problems.ts';
 import type { Asking } from '../Requests.ts';
+import { instructionsOf } from '../writers.ts';
 
 /** So often the windows hear how far the code is, in milliseconds. */
 const pause = 150;

@@ -1,7 +1,7 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { readVideo, sceneDur, secondsToSay } from '#contract/powerups/video.ts';
-import type { Lines } from '../kind.ts';
 import { addText, type Text } from '../page-texts.ts';
+import type { Lines } from '../writer.ts';
 import { coloursFor } from './colours.ts';
 import { isFigure, type SceneDraft, tidyScene } from './scene-draft.ts';
 import { asSentences, coloursIn, headingIn, lineOf, plainText, readLine, type SceneWords, textsOf } from './scene-lines.ts';

@@ -1,8 +1,8 @@
 import { isRecord } from '#contract/plain-data.ts';
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { readVideo } from '#contract/powerups/video.ts';
-import type { Line, Lines } from '../kind.ts';
 import { isText, type Text } from '../page-texts.ts';
+import type { Line, Lines } from '../writer.ts';
 import { colourName } from './colours.ts';
 
 // A model changes a video by its lines. Each scene has one, "Cake / From 3 pm | Come and have a piece!": what one reads, and what the

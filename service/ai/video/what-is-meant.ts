@@ -1,5 +1,5 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
-import type { Line } from '../kind.ts';
+import type { Line } from '../writer.ts';
 import { isOfColours } from './scene-lines.ts';
 
 // Small models change more lines than they were asked to, the wrong one, or one of several. The user's own words tell what was meant.

@@ -8,9 +8,9 @@ import { changes, frameOrder, readStoryboard } from '#contract/powerups/storyboa
 import type { DescribedScene } from '#contract/powerups/video.ts';
 import { longText, text } from '#contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
-import { findKind, writeKind } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Writing } from '../../ai/Requests.ts';
+import { findWriter, writeContent } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawing, drawPicture, sketchPicture } from './pictures.ts';
 
@@ -193,7 +193,7 @@ async function illustrateText(asking: Writing, text: string): Promise<string> {
   const blocks = marked.lexer(text).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');
   const request = { asked: 'illustrations', words: 'Choose the pictures.', content, data, model: data.modeltype, signal };
-  const { pictures } = (await writeKind(model, findKind('illustrations') ?? '', request)) as { pictures: Picture[] };
+  const { pictures } = (await writeContent(model, findWriter('illustrations') ?? '', request)) as { pictures: Picture[] };
   const drawn = new Map<number, string[]>();
   for (const { behind, shows } of pictures) {
     const imageID = await draw(asking, shows);

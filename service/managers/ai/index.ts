@@ -7,10 +7,10 @@ import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
-import { findKind } from '../../ai/kinds.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
+import { findWriter } from '../../ai/writers.ts';
 import { answer, command, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { extractWeb, fillMedia } from './agent-calls.ts';
 import { removeBackground } from './backgrounds.ts';
@@ -49,7 +49,7 @@ export default {
     aitool: command('Reviewer', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
       const { caller, projectId } = socket.data;
       // The draft of a skill changes nothing in the project.
-      if (findKind(aitype) !== 'skill') caller.project(projectId, 'Editor');
+      if (findWriter(aitype) !== 'skill') caller.project(projectId, 'Editor');
       if (aitype === 'genbridgemedia') void fillMedia(socket, data);
       else void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
       return undefined;

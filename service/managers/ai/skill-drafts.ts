@@ -1,6 +1,6 @@
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { writeKind } from '../../ai/kinds.ts';
 import type { Writing } from '../../ai/Requests.ts';
+import { writeContent } from '../../ai/writers.ts';
 import { outputTypes } from '../skills/output-types.ts';
 
 type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
@@ -31,5 +31,5 @@ export async function draftEditorSkill(asking: Writing): Answer {
 
 function draft({ model, data, signal }: Writing, words: string, does: string | undefined): Promise<object> {
   const request = { asked: 'genideaskill', words: [words, does].filter(Boolean).join('\n'), data, model: data.modeltype, signal };
-  return writeKind(model, 'skill', request);
+  return writeContent(model, 'skill', request);
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { contentOf } from '../../ai/kinds.ts';
 import type { FillRequest } from '../../ai/Model.ts';
+import { contentOf } from '../../ai/writers.ts';
 import { tools } from './writing.ts';
 
 test('a conversion hands the model the words of a component, without ids and colours', async () => {

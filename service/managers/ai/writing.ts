@@ -6,10 +6,10 @@ import type { ThingName } from '#contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { formFor } from '../../ai/diagrams.ts';
-import { describe, thingsIn } from '../../ai/kinds/selection.ts';
-import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
+import { describe, thingsIn } from '../../ai/writers/selection.ts';
+import { contentOf, findWriter, instructionsOf, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
@@ -28,7 +28,7 @@ import { readWebPage } from './web-page.ts';
 
 type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
-/** Components whose content is no text of a kind, and who makes it. */
+/** Components whose content no writer has, and who makes it. */
 const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string, unknown>>>> = {
   QZ_ImageComp: (asking) => drawPicture(inBrand(asking)),
   QZ_Artifact_ID: writeArtifact,
@@ -36,7 +36,7 @@ const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string
 };
 
 /** All that can be asked for, by classes of components and by `aitype`. */
-export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), ...Object.keys(makers)];
+export const writes: readonly string[] = [...[...writers.values()].flatMap(({ asked }) => asked), ...Object.keys(makers)];
 
 const ownToService = [
   ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'genimagelayers'],
@@ -57,7 +57,7 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   if (make) return make(asking);
   const player = playerFor(comptype);
   if (player) return makeFile(player, asking);
-  const name = findKind(comptype);
+  const name = findWriter(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
   const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
@@ -71,7 +71,7 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
   const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal };
-  const written = await writeKind(model, name, request);
+  const written = await writeContent(model, name, request);
   if (!illustrate) return written;
   try {
     return await illustrate(asking, written);

@@ -1,11 +1,11 @@
 import { type MadeName, madeNames, outputOf, thingOf } from '#contract/ai/things.ts';
 import type { OutputType } from '#contract/skills.ts';
-import { kinds } from '../../ai/kinds.ts';
+import { writers } from '../../ai/writers.ts';
 
 /** Several things that are one output have a label in common. */
 const labels: Readonly<Record<string, string>> = { chart: 'Chart' };
 
-/** Frames and sections have their content from the kind of what is drawn in them. */
+/** Frames and sections have their content from the writer of what is drawn in them. */
 const frames: Readonly<Record<string, readonly string[]>> = {
   board: ['QZ_WhiteboardFrame_ID'],
   mood: ['QZ_MoodFrame_ID'],
@@ -20,9 +20,9 @@ const askedNames = (name: MadeName): readonly string[] => {
   return [comp, onBoard, aitype].filter((asked) => asked !== undefined);
 };
 
-/** What a kind of the service writes. What no model writes as a text, such as a picture, has no kind and is known by its own name. */
+/** What a writer of the service makes. What no model writes as a text, such as a picture, has none and is known by its own name. */
 const madeBy = (kind: string): MadeName | undefined =>
-  madeNames.find((name) => name === kind || askedNames(name).some((asked) => kinds.get(kind)?.asked.includes(asked)));
+  madeNames.find((name) => name === kind || askedNames(name).some((asked) => writers.get(kind)?.asked.includes(asked)));
 
 /** What content of this kind takes of a brand kit. */
 export function brandPartsOf(kind: string): OutputType['brandUse'] {
@@ -38,7 +38,7 @@ export function outputTypes(): Record<string, OutputType> {
   const types: Record<string, OutputType> = {};
   for (const name of madeNames) {
     const { label, category, brandUse = [], comp } = thingOf(name);
-    const written = [...kinds].filter(([, { asked }]) => askedNames(name).some((each) => asked.includes(each)));
+    const written = [...writers].filter(([, { asked }]) => askedNames(name).some((each) => asked.includes(each)));
     const comps = written.flatMap(([kind, { asked }]) => [...asked.filter((each) => each.startsWith('QZ_')), ...(frames[kind] ?? [])]);
     const key = outputOf(name);
     const all = [...new Set([...(types[key]?.comps ?? []), ...comps, ...(comp ? [comp] : [])])];

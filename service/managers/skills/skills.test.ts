@@ -2,7 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { kinds } from '../../ai/kinds.ts';
+import { writers } from '../../ai/writers.ts';
 import { startTestService } from '../../startTestService.ts';
 import { playerFor } from '../ai/players.ts';
 import { writes } from '../ai/writing.ts';
@@ -103,7 +103,7 @@ test('an icon is a picture that was uploaded for it, and no address of somebody 
 
 test('whatever the AI writes into a component, a skill can be for', () => {
   const known = Object.values(outputTypes()).flatMap(({ comps }) => comps);
-  const written = [...kinds.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
+  const written = [...writers.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
   expect(written.filter((comp) => !known.includes(comp))).toEqual([]);
   expect(outputTypes().chart?.comps).toEqual(expect.arrayContaining(['QZ_PieChart2', 'QZ_BubbleChart']));
 });

@@ -1,0 +1,512 @@
+import { expect, test, vi } from 'vitest';
+import { changes, type LineChanges } from '#contract/ai/changes.ts';
+import type { DescribedScene } from '#contract/powerups/video.ts';
+import { changeLines } from './lines.ts';
+import { Model } from './Model.ts';
+import { layOutPoster } from './poster.ts';
+import type { Line } from './writer.ts';
+import { contentOf, instructionsOf, writeContent, writers } from './writers.ts';
+
+/** For each kind what a user may ask, and a wish for what came. */
+const wishes: Record<string, readonly [string, string?][]> = {
+  colleague: [['a puzzle game for kids'], ['Somebody who helps us open a café'], ['Wer prüft unsere Verträge?']],
+  chart: [
+    ['Rainfall in Norwich for each month of last year', 'only the first half of the year'],
+    ['Income and costs of a bakery in four quarters', 'add a series with the profit'],
+    ['Which browsers do people use?'],
+  ],
+  points: [['Weight and speed of animals', 'without the slowest'], ['Cities by rent and population'], ['Cars: price and range']],
+  table: [
+    ['Compare three writers of bread', 'add a column with the price'],
+    ['A packing list for a week at the sea with who brings what'],
+    ['The longest rivers'],
+  ],
+  boardtable: [
+    ['Tasks for moving to another flat', 'add a field for the costs'],
+    ['Books that our team has read, with a rating'],
+    ['Wochenplan für die Küche'],
+  ],
+  cells: [],
+  narration: [],
+  spreadsheet: [
+    ['Household budget for a family', 'add a row for the gym'],
+    ['Working hours of three people this week, with their pay'],
+    ['Loan of 10,000 over a year'],
+  ],
+  checklist: [
+    ['Opening a small café', 'the first one is done'],
+    ['Release of our app', 'put a review at the end'],
+    ['Interview with a candidate'],
+  ],
+  wheel: [['Who makes the coffee?', 'without the last one'], ['Prizes for our raffle'], ['A game for tonight']],
+  poll: [['Which logo colour', 'add purple'], ['Where should the next team trip go?'], ['How was the workshop?']],
+  ideas: [['Ways to save energy at home', 'translate to German'], ['Names for a bakery'], ['What could our app do next?']],
+  kanban: [
+    ['Redesign of the website of a bakery', 'the first card is done'],
+    ['Preparing a conference in June', 'add a card for the catering'],
+    ['Learning to play the piano'],
+  ],
+  gantt: [['Renovation of a kitchen', 'everything one week later'], ['Launch of a newsletter'], ['Writing a thesis in three months']],
+  calendar: [
+    ['Training for a run, three times next week', 'move the first one to the evening'],
+    ['A weekend in Paris'],
+    ['Weekly review on Fridays until the end of the month'],
+  ],
+  timeline: [
+    ['History of the bicycle', 'remove the first event'],
+    ['The life of a butterfly'],
+    ['Our company since 2015: founded, first office, 50 people'],
+  ],
+  storyboard: [
+    ['A 20-second advertisement of a rain jacket', 'add a frame with a dog at the end'],
+    ['How a parent uses a car-sharing app on a busy morning, in six frames', 'the first frame happens at night'],
+    ['Kurzfilm über einen verlorenen Schlüssel', 'remove the last frame'],
+  ],
+  simulation: [
+    ['Growth of a newsletter with people who leave', 'twice as many readers at the start'],
+    ['Rabbits and foxes on a meadow'],
+    ['Wie lange reicht unser Geld?', 'add a card for the costs'],
+  ],
+  journey: [
+    ['Renting a bike in our city', 'add a stage for the way home'],
+    ['Somebody who joins a gym in January'],
+    ['Der erste Besuch beim Zahnarzt'],
+  ],
+  floorplan: [
+    ['A flat for a family of four with two bathrooms', 'a larger kitchen'],
+    ['A small dentist with a waiting room'],
+    ['Ein Gartenhaus mit Werkstatt', 'without the last room'],
+  ],
+  swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
+  flow: [
+    ['The way of a refund', 'one more approval before the money goes out'],
+    ['What happens when a user forgets the password', 'call the first step "Click the link"'],
+    ['Which way to go to work: bike, bus or car', 'without the bus'],
+  ],
+  cloud: [
+    ['A web shop on AWS in two regions', 'add a queue between the web servers and the database'],
+    ['A chat app on Google Cloud'],
+    ['Azure for a small company with backups'],
+  ],
+  database: [
+    ['A bike rental', 'each bike has a colour'],
+    ['Orders, customers and invoices of a shop'],
+    ['A school with classes and teachers'],
+  ],
+  screen: [['Booking an appointment at a barber'], ['Sales of an ice cream shop with a chart'], ['Settings of a music player']],
+  wireframe: [
+    ['A booking form for a barber', 'add a field for the phone number'],
+    ['The start page of an app for a library', 'make it green'],
+    ['Einstellungen eines Weckers', 'without the first one'],
+  ],
+  board: [['Looking back on a school trip'], ['How can we get more customers?'], ['Pros and cons of a dog']],
+  selection: [],
+  mood: [
+    ['A small hotel in the mountains', 'make the first colour red'],
+    ['Packaging for a tea from Japan'],
+    ['Ein Spielplatz mitten in der Stadt'],
+  ],
+  sequence: [
+    ['Signing in with a code by mail', 'the code is wrong at first'],
+    ['Ordering a pizza by phone'],
+    ['Browser, server and database load a page'],
+  ],
+  mindmap: [['Climate change', 'add a branch about food'], ['What we need for a flea market'], ['Ein Hund zieht ein']],
+  graph: [['Coffee, from the plant to the cup', 'add the barista'], ['The planets and their moons'], ['Wer gehört zu einem Theater?']],
+  tree: [
+    ['The team of a small theatre', 'add a sound engineer below the stage manager'],
+    ['Building a tree house with two children'],
+    ['A web site for a dentist'],
+  ],
+  document: [['Design brief for a bakery website'], ['Meeting outline'], ['How we onboard new colleagues']],
+  markdown: [
+    ['A short guide for new colleagues', 'add a section about the kitchen'],
+    ['Release notes of version 2 of our app, with three changes'],
+    ['A recipe for pancakes'],
+  ],
+  code: [
+    ['a function that sorts people by their age', 'youngest last'],
+    ['a page with a button that counts its clicks, in HTML'],
+    ['SQL for the ten customers who buy most'],
+  ],
+  illustrations: [['Choose the pictures.\n1 # Pancakes\n2 Whisk eggs, milk and flour.\n3 Serve them with berries.']],
+  map: [['A week in Scotland by train', 'add Inverness'], ['Our offices in Europe', 'without the first'], ['Famous volcanoes']],
+  regions: [
+    ['Population of the countries of South America', 'without the largest'],
+    ['Which parties govern the states of Germany'],
+    ['Our customers in Asia'],
+  ],
+  strategy: [
+    ['Our way from Rotterdam to the shops in Germany', 'add a circle of 100 km around Berlin'],
+    ['Where storks fly in winter'],
+    ['New markets in South America'],
+  ],
+  design: [
+    ['Concert of our choir on 12 June at 7 pm in the town hall', 'a dark blue background'],
+    ['Sale: 20 % off all bicycles', 'until Saturday'],
+    ['First slide about our new office'],
+  ],
+  video: [
+    ['A video about our school fair', 'shorter'],
+    ['A new bakery opens in Oak Street on Monday', 'add a scene about the cake'],
+    ['Wie Bienen Honig machen', 'in rot'],
+  ],
+  colors: [['a bank for children'], ['autumn'], ['dark dashboard for a power plant']],
+  review: [],
+  block: [['opening hours of a café\nAbout 30 words.'], ['a list of three team members with their roles\nAbout 20 words.']],
+  skill: [
+    ['release plans in our style, always with a way back\nIt makes this: Gantt chart'],
+    ['short and polite mails to customers\nIt makes this: Text'],
+  ],
+  text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
+};
+
+test('the examples of each kind are answers that it would take', async () => {
+  for (const [name, { answers }] of [...writers, ['changes', { answers: changes }] as const]) {
+    const { instructions, examples } = await instructionsOf(name);
+    expect([name, instructions.length > 40, examples.length > 0]).toEqual([name, true, true]);
+    for (const { answer } of examples) expect(answers.parse(answer)).toEqual(answer);
+  }
+  expect(Object.keys(wishes).sort()).toEqual([...writers.keys()].sort());
+});
+
+test('a weekly event comes on its weekdays, whatever day it is said to begin, and at least once', () => {
+  const days = (date: string, until: string) => {
+    const event = { title: 'Review', date, start: '09:00', end: '10:00', weekly: { on: ['Friday', 'Monday'], until } };
+    const { generatedtext } = writers.get('calendar')?.reply({ events: [event] }, { asked: '', data: {} }) ?? {};
+    return JSON.parse(String(generatedtext)).events.map(({ start }: { start: string }) => new Date(start).toLocaleString('sv'));
+  };
+  expect(days('2027-03-24', '2027-04-02')).toEqual(['2027-03-26 09:00:00', '2027-03-29 09:00:00', '2027-04-02 09:00:00']);
+  expect(days('2027-03-24', '2027-03-25')).toEqual(['2027-03-26 09:00:00']);
+  expect(days('0044-03-15', '0044-03-15')).toEqual([expect.stringMatching(/^0?0?44-03-18/)]);
+});
+
+test('notes for a section have the colour of its theme, if it has one', () => {
+  const columns = [{ name: 'Good', notes: ['Sun'] }];
+  const colourOn = (themeAccent: string) => {
+    const { generatedui } = writers.get('board')?.reply({ title: 'Trip', columns }, { asked: '', data: { themeAccent } }) ?? {};
+    return JSON.parse(String(generatedui)).c.at(-1).fc[0];
+  };
+  expect([colourOn('#11808a'), colourOn('#5b6460'), colourOn('x')]).toEqual(['#d6f7fa', '#FFF8C4', '#FFF8C4']);
+});
+
+test('an event that is moved to another day stays as long as it was', () => {
+  const at = (time: string) => new Date(time).toISOString();
+  const events = [
+    { id: '1', title: 'Fair', start: at('2027-05-03T00:00'), end: at('2027-05-05T23:59'), allDay: true },
+    { id: '2', title: 'Party', start: at('2027-05-03T21:00'), end: at('2027-05-04T02:00'), allDay: false },
+  ];
+  const { changes } = writers.get('calendar') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const { title, lines } = changes.read({ events });
+  const later = lines.map((line) => ({ ...line, text: line.text.replace('2027-05-03', '2027-05-10') }));
+  expect(JSON.parse(String(changes.write({ title, lines: later }, { events }).generatedtext)).events).toEqual([
+    { ...events[0], start: at('2027-05-10T00:00'), end: at('2027-05-12T23:59') },
+    { ...events[1], start: at('2027-05-10T21:00'), end: at('2027-05-11T02:00') },
+  ]);
+});
+
+test.each([
+  ['gantt', /"startDate":"20.*"endDate":"20/],
+  ['calendar', /"start":"20.*"end":"20/],
+])('what is added to a %s without a day has one, or nobody would see it', (name, dates) => {
+  const changes = writers.get(name)?.changes;
+  const lines = [{ text: '# Plan' }, { text: 'Buy tiles' }];
+  expect(changes?.as === 'lines' && changes.write({ title: '', lines }, {}).generatedtext).toMatch(dates);
+});
+
+test('a row that the AI adds to a spreadsheet calculates and looks like the one above it, and counts in the sum below', () => {
+  const data = { A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Total', C2: '=SUM(C1:C1)' };
+  const present = { data, rows: 3, cols: 3, cellFormats: { C1: 'currency' }, cellFormatOptions: { C1: { currency: 'EUR' } } };
+  const { changes } = writers.get('spreadsheet') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const [first, total] = changes.read(present).lines;
+  const lines = [first, { text: '2 Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
+  const changed = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
+  expect(changed.data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
+  expect(changed.cellFormatOptions).toEqual({ C1: { currency: 'EUR' }, C2: { currency: 'EUR' } });
+});
+
+test('a changed design keeps what no line speaks of, and its words can be read on a new ground', () => {
+  const { changes } = writers.get('design') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const els = [
+    { id: 'photo', type: 'image', x: 0, y: 0, w: 1000, h: 300 },
+    { id: 'date', type: 'text', text: '12 June\n7 pm', x: 100, y: 600, w: 800, h: 50, size: 40, color: '#111111' },
+    { id: 'name', type: 'text', text: 'Concert', x: 100, y: 400, w: 800, h: 100, size: 80, color: '#111111' },
+  ];
+  const present = { title: 'Concert', page: { id: 'page', w: 1000, h: 1000, bg: '#ffffff', els } };
+  const { title, lines } = changes.read(present);
+  expect(lines.map(({ text }) => text)).toEqual(['Concert', '12 June / 7 pm', 'Background colour: #ffffff']);
+  const [name, date, ground] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
+  const changed = [name, { text: 'Free entry' }, date, { ...ground, text: 'Background colour: #0b1f3a' }];
+  const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
+  expect(page).toMatchObject({
+    id: 'page',
+    bg: '#0b1f3a',
+    els: [
+      { id: 'photo' },
+      { id: 'date', text: '12 June\n7 pm', color: '#ffffff' },
+      { id: 'name', color: '#ffffff' },
+      { text: 'Free entry', size: 80, color: '#ffffff', y: 532 },
+    ],
+  });
+  const misplaced = changes.write({ title, lines: [name, date, { ...ground, text: 'Free entry' }] }, present);
+  expect(JSON.parse(String(misplaced.generateddesign)).page).toMatchObject({ bg: '#ffffff', els: [{}, {}, { text: 'Free entry' }, {}] });
+});
+
+test('a changed wireframe is a list of steps: a field stands above the button of its form, and the bar has the new title', () => {
+  const { changes } = writers.get('wireframe') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const widget = (id: string, widget: string, text: string, items: string[] = []) => ({ id, widget, text, items });
+  const widgets = [
+    widget('bar', 'appbar', 'Book'),
+    widget('name', 'input', 'Name', ['Ada']),
+    widget('go', 'button', 'Go'),
+    widget('x', 'text', 'Old'),
+  ];
+  const present = { title: 'Book', accentColor: '#1f2933', widgets };
+  const { lines } = changes.read(present);
+  expect(lines.map(({ text }) => text)).toEqual(['input: Name | Ada', 'button: Go', 'text: Old', 'Accent colour: #1f2933']);
+  expect(contentOf('QZ_Wireframe_ID', present)).toBe('Title: Book\nField: Name (Ada)\nButton: Go\nOld');
+  const [name, go, , accent] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
+  const changed = [
+    name,
+    { ...go, text: 'Button: Send | colour: #c62828' },
+    { text: 'input: Phone' },
+    { ...accent, text: 'Accent colour: #2e7d32' },
+  ];
+  expect(JSON.parse(String(changes.write({ title: 'Reserve', lines: changed }, present).generatedwireframe))).toEqual({
+    title: 'Reserve',
+    steps: [
+      { do: 'write', id: 'go', widget: 'button', text: 'Send', items: [] },
+      { do: 'style', id: 'go', color: '#c62828' },
+      { do: 'add', id: expect.any(String), after: 'name', widget: 'input', text: 'Phone', items: [] },
+      { do: 'style', color: '#2e7d32' },
+      { do: 'write', id: 'bar', widget: 'appbar', text: 'Reserve', items: [] },
+      { do: 'remove', id: 'x' },
+    ],
+  });
+});
+
+test('a widget that a model writes again elsewhere has moved, and one that it writes again below itself is a second one', () => {
+  const { changes } = writers.get('wireframe') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const widgets = ['a', 'b', 'c'].map((id) => ({ id, widget: 'input', text: id, items: [] }));
+  const present = { title: 'Book', widgets };
+  const [a, b, c] = changes.read(present).lines as [Line, Line, Line];
+  const stepsFor = (lines: Line[]) => JSON.parse(String(changes.write({ title: 'Book', lines }, present).generatedwireframe)).steps;
+  expect(stepsFor([{ text: c.text }, a, b, c])).toEqual([{ do: 'move', id: 'c' }]);
+  expect(stepsFor([{ ...a, text: b.text }, { ...b, text: a.text }, c])).toEqual([
+    { do: 'move', id: 'b' },
+    { do: 'move', id: 'a', after: 'b' },
+  ]);
+  expect(stepsFor([a, { text: a.text }, b, c])).toMatchObject([{ do: 'add', after: 'a', text: 'a' }]);
+});
+
+test('all that the AI writes for a page lies on it, whatever its size', () => {
+  const words = {
+    heading: 'A long heading about our summer party',
+    lines: Array(4).fill('A line of some length'.repeat(3)),
+    button: 'Come',
+  };
+  for (const [w, h] of [
+    [1080, 1080],
+    [1500, 500],
+    [1080, 2700],
+    [500, 500],
+  ] as const)
+    for (const photo of ['', 'A garden']) {
+      const answer = {
+        title: 'Party',
+        ...words,
+        photo,
+        background: { name: 'White', hex: '#ffffff' },
+        accent: { name: 'Orange', hex: '#f97316' },
+      };
+      const { generateddesign } = writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } } }) ?? {};
+      const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
+      expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
+    }
+});
+
+test('a heading has room for its lines, which end between words', () => {
+  const white = { name: 'White', hex: '#ffffff' };
+  const words = { title: '', heading: 'Our summer party is coming!', lines: ['Join us'], button: '', photo: 'A garden' };
+  const { els } = layOutPoster({ ...words, background: white, accent: white }, { w: 640, h: 480 });
+  const [, heading, line] = els as { y: number; size: number }[];
+  expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);
+});
+
+test('a shape of a plan that is changed stays where it is, unless it is to lie elsewhere', () => {
+  const { changes: changing } = writers.get('strategy') ?? {};
+  const drawn = {
+    id: 'a',
+    type: 'zone',
+    label: 'North',
+    coordinates: [
+      [1, 1],
+      [2, 1],
+      [2, 2],
+    ],
+    color: '#123456',
+  };
+  const way = {
+    id: 'b',
+    type: 'arrow',
+    label: 'Way',
+    places: ['Oslo', 'Rome'],
+    coordinates: [
+      [10, 59],
+      [12, 41],
+    ],
+    color: '#16a34a',
+  };
+  if (changing?.as !== 'lines') throw new Error('It is changed by its lines');
+  const { title, lines } = changing.read({ shapes: [drawn, way] });
+  const texts = ['Zone | South | red', 'Arrow | Way | Oslo | Paris | green', 'Circle | Harbour | Rotterdam, Netherlands | 60 km'];
+  const changed = changing.write({ title, lines: texts.map((text, index) => ({ ...lines[index], text })) }, undefined);
+  const { coordinates: _, ...named } = way;
+  expect(JSON.parse(String(changed.generatedstrategymap)).shapes).toEqual([
+    { ...drawn, label: 'South', color: '#e5484d' },
+    { ...named, places: ['Oslo', 'Paris'] },
+    { type: 'circle', label: 'Harbour', radiusKm: 60, places: ['Rotterdam, Netherlands'] },
+  ]);
+});
+
+const lineOfVideo = { say: 'Come!', photo: '', thing: 'cake' };
+
+test('of what a small model writes for a video stays what somebody can read, and each picture shows once', async () => {
+  const scene = (heading: string, layout: string, ...lines: string[]) => ({ ...lineOfVideo, heading, layout, lines });
+  const answer = {
+    language: 'English',
+    title: 'Fair',
+    colours: 'plum and pink',
+    music: 'Piano',
+    opening: { ...lineOfVideo, line: 'The fair' },
+    scenes: [
+      scene('Plastic bottles', 'number', 'Bottles'),
+      scene('Games', 'picture', 'Chess', 'Go', `There is so much that nobody ${'ever '.repeat(6)}saw`),
+      scene('Fair', 'picture'),
+    ],
+    end: { say: 'Bye', heading: 'Bye', line: 'Write to us today. We look forward to you all!' },
+  };
+  const video = writers.get('video');
+  const { generateddesign } = (await video?.finish?.(video.reply(answer, { asked: '', data: {} }))) ?? {};
+  const { scenes } = JSON.parse(String(generateddesign));
+  expect(scenes.map(({ layout, lines, picture }: DescribedScene) => [layout, lines, picture?.src?.split('/').at(-1)])).toEqual([
+    ['title', ['The fair'], 'birthday-cake.svg'],
+    ['picture', [], undefined],
+    ['points', ['Chess', 'Go'], 'game-die.svg'],
+    ['end', ['Write to us today.'], undefined],
+  ]);
+});
+
+interface ChangedVideo {
+  readonly title: string;
+  readonly pages: readonly { readonly heading?: string; readonly els?: readonly { text: string }[]; readonly vo?: { text: string } }[];
+  readonly repaint?: { readonly ground: string };
+}
+
+const sceneOf = (text: string, more = {}) => ({
+  id: text,
+  w: 100,
+  h: 100,
+  els: [{ id: `${text}t`, type: 'text', text, size: 20 }],
+  ...more,
+});
+const shownIn = ({ pages }: ChangedVideo) => pages.map(({ els, heading }) => heading ?? els?.[0]?.text);
+
+function changeVideo(present: object, given: LineChanges['changes'], wish?: string): ChangedVideo {
+  const { changes } = writers.get('video') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const changed = changeLines(changes.read(present), { title: null, changes: given });
+  return JSON.parse(String(changes.write(changed, present, wish).generateddesign));
+}
+
+test('a change of a video reaches the colours by their name, and leaves a scene whose line is written for another', () => {
+  const bg = '#ffe27a';
+  const changed = changeVideo({ title: 'Fair', pages: [sceneOf('One', { bg }), sceneOf('Two', { bg })] }, [
+    { do: 'write', id: 2, text: 'Colours: green' },
+    { do: 'write', id: 1, text: 'Two' },
+    { do: 'add', after: 2, text: 'Cake | There is cake.' },
+  ]);
+  expect([...shownIn(changed), changed.repaint?.ground]).toEqual(['One', 'Two', 'Cake', '#dff7e8']);
+});
+
+test.each<[wish: string, changes: LineChanges['changes'], left: string]>([
+  ['shorter', [2, 3, 4, 5].map((id) => ({ do: 'remove', id })), 'One Two End'],
+  ['without 2 to 4', [2, 3, 4].map((id) => ({ do: 'remove', id })), 'One'],
+  ['without the last one', [{ do: 'remove', id: 5 }], 'One Two Three'],
+  ['something about cake', [{ do: 'add', after: 4, text: 'Cake | There is cake.' }], 'One Two Three Cake End'],
+  [
+    'longer',
+    [
+      { do: 'add', after: 2, text: 'Two | Again.' },
+      { do: 'write', id: 1, text: 'First' },
+    ],
+    'First Two Three End',
+  ],
+])('a video keeps its end, and what a small model has not meant: %s', (wish, given, left) => {
+  const pages = ['One', 'Two', 'Three', 'End'].map((text) => sceneOf(text, { trans: { fx: text === 'End' ? 'zoom' : 'slide' } }));
+  expect(shownIn(changeVideo({ title: '', pages }, given, wish)).join(' ')).toBe(left);
+});
+
+test('a figure that is to be another one changes wherever it stands', () => {
+  const vo = { text: '20% off' };
+  const present = { title: '20% off', pages: [sceneOf('20% off in 2027', { vo }), sceneOf('120% fun', { vo })] };
+  const changed = changeVideo(present, [{ do: 'write', id: 1, text: '30% off in 2027 | 20% off' }], '30% instead of 20%');
+  expect([changed.title, ...shownIn(changed)]).toEqual(['30% off', '30% off in 2027', '120% fun']);
+  expect(changed.pages.map(({ vo }) => vo?.text)).toEqual(['30% off', '30% off']);
+});
+
+test('a change that changes nothing is asked for once more, and then the user hears of it', async () => {
+  const fill = vi.fn(async () => ({ answer: { title: null, changes: [{ do: 'write', id: 2, text: 'Colours: unheard of' }] }, tokens: 1 }));
+  const present = { title: 'Fair', pages: [{ id: 'a', w: 100, h: 100, els: [{ id: 'b', type: 'text', text: 'Fair' }] }] };
+  const request = { asked: 'QZ_VideoMaker_ID', words: 'nicer', present, data: {}, signal: new AbortController().signal };
+  await expect(writeContent({ fill } as never, 'video', request)).rejects.toThrow('The AI has found nothing to change.');
+  expect(fill).toHaveBeenCalledTimes(2);
+});
+
+const isAsked = process.env.QZ_AI?.startsWith('http');
+
+test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', { timeout: 7_200_000 }, async () => {
+  const model = new Model();
+  const only = process.env.WRITERS?.split(',');
+  for (const [name, asked] of Object.entries(wishes)) {
+    if (only && !only.includes(name)) continue;
+    const kind = writers.get(name);
+    for (const [words, wish] of asked) {
+      const request = { asked: kind?.asked[0] ?? '', data: {}, signal: AbortSignal.timeout(600_000) };
+      const answer = await tell(words, () => writeContent(model, name, { ...request, words }));
+      const present = answer && kind?.changes && wish && presentOf(answer);
+      if (present) await tell(`  ${wish}`, () => writeContent(model, name, { ...request, words: wish, present }));
+    }
+  }
+});
+
+/** What the component would say that it holds. */
+function presentOf(answer: Record<string, unknown>): unknown {
+  const { generatedDoc, codeTitle: title, codeLanguage: language } = answer;
+  const content = generatedDoc === undefined && JSON.parse(String(Object.values(answer)[0]));
+  if (content?.sections) return { ...content, accentColor: '#1f2933', widgets: withIds(content.sections) };
+  if (content) return content;
+  return title ? { title, language, code: generatedDoc } : generatedDoc;
+}
+
+const withIds = (sections: readonly { rows: readonly object[][] }[]) =>
+  sections.flatMap(({ rows }) => rows.flat()).map((widget, id) => ({ id: `${id}`, ...widget }));
+
+async function tell(words: string, ask: () => Promise<Record<string, unknown>>): Promise<Record<string, unknown> | undefined> {
+  const started = performance.now();
+  const answer = await ask().catch((error: Error) => error.message);
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  const shown =
+    typeof answer === 'string'
+      ? answer
+      : Object.values(answer)
+          .join('\n')
+          .replaceAll(/"(id|color|fontColor)":"[^"]*",?/g, '');
+  console.info(`${words} (${seconds} s)\n${shown}\n`);
+  return typeof answer === 'string' ? undefined : answer;
+}

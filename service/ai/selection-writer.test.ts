@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import selection, { describe } from './writers/selection.ts';
+
+const note = (id: string, y: number, fc: string[]) => ({ id, t: 'QZ_Note2', x: 10, y, w: 100, h: 50, text: `<b>${id}</b>`, fc, g: '1' });
+const layout = { c: [note('a', 0, ['#FFF8C4']), note('b', 60, ['#D5E3FE'])] };
+
+test('changes name only what they change, and a new note stands below the others like the one that it follows', () => {
+  expect([describe(layout.c), describe(layout.c.slice(1))]).toEqual([['a (yellow)', 'b (blue)'], ['b']]);
+  const changes = [
+    { do: 'write', id: 1, text: '1 < 2' },
+    { do: 'colour', id: 1, colour: 'green' },
+    { do: 'add', after: 1, text: 'c' },
+    { do: 'remove', id: 2 },
+    { do: 'remove', id: 9 },
+  ];
+  const { generatedui } = selection.reply({ changes }, { asked: '', data: { layout } });
+  expect(JSON.parse(String(generatedui))).toEqual({
+    c: [
+      { id: 'a', text: '1 &lt; 2', fc: ['#DEF7C4'], ft: 'solid' },
+      { t: 'QZ_Note2', x: 10, y: 130, w: 100, h: 50, text: 'c', fc: ['#FFF8C4'] },
+    ],
+    removed: [{ id: 'b' }],
+  });
+});

@@ -1,0 +1,180 @@
+import { readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { z } from 'zod';
+import { changes } from '#contract/ai/changes.ts';
+import { name as label, sentence } from '#contract/ai/limits.ts';
+import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
+import { Refusal } from '../Refusal.ts';
+import { changeLines, numbered } from './lines.ts';
+import type { Asked, Example, FillRequest, Model } from './Model.ts';
+import type { Settings } from './servers.ts';
+import { type ContentWriter, type Instructions, type Lines, readInstructions, type Wanted } from './writer.ts';
+
+const files = import.meta.glob<ContentWriter>('./writers/*.ts', { eager: true, import: 'default' });
+const texts = import.meta.glob<string>('./{writers,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' });
+
+const nameOf = (path: string) => basename(path).replace(/\.\w+$/, '');
+
+export const writers: ReadonlyMap<string, ContentWriter> = new Map(Object.entries(files).map(([path, writer]) => [nameOf(path), writer]));
+
+/** The name of the writer that fills such a component, or that answers a request of this `aitype`. */
+export const findWriter = (asked: string): string | undefined => [...writers].find(([, writer]) => writer.asked.includes(asked))?.[0];
+
+/** What a component of this class holds, in the lines that a model reads: ids and colours would lead it astray. */
+export function contentOf(asked: string, present: unknown): string {
+  const changing = writers.get(findWriter(asked) ?? '')?.changes;
+  if (changing?.as !== 'lines') return JSON.stringify(present);
+  const { title, lines } = changing.read(present);
+  // Marks would come along as they are, and colours as things.
+  const told = lines.map(({ text, plain = text }) => plain.replace(/(^\w+| \|) colour: #\w+$/i, '')).filter(Boolean);
+  const plain = told.map((text) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
+  return [`Title: ${title || kindInWords(asked)}`, ...plain].join('\n');
+}
+
+/** "Floor plan": a small model takes the first thing for the title of what has none. */
+const kindInWords = (asked: string) =>
+  asked.startsWith('QZ_')
+    ? asked.replace(/^QZ_|\d*(?:_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+    : '';
+
+/** Those of the service, or a file of that name in the folder that is set. */
+export async function instructionsOf(
+  name: string,
+  { QZ_AI_PROMPTS: folder }: Settings = process.env,
+  now = new Date(),
+): Promise<Instructions> {
+  const own = folder && (await readFile(join(folder, `${name}.md`), 'utf8').catch(() => undefined));
+  return readInstructions(
+    own || (texts[`./writers/${name}.md`] ?? texts[`./assistant/${name}.md`] ?? texts[`./coding/${name}.md`] ?? ''),
+    now,
+  );
+}
+
+/** `instructions` come beside those of the writer. */
+export type ContentRequest = Asked &
+  Wanted &
+  Pick<FillRequest, 'model' | 'pictures' | 'signal'> &
+  Partial<Pick<FillRequest, 'instructions'>>;
+
+/** Has the model write content of a writer, or change what is there. Answers the fields that the component reads. */
+export async function writeContent(model: Model, name: string, request: ContentRequest): Promise<Record<string, unknown>> {
+  const writer = writers.get(name);
+  if (!writer) throw new Error(`There is no writer ${name}`);
+  const reply = await replyOf(model, name, writer, request);
+  return writer.finish ? writer.finish(reply) : reply;
+}
+
+async function replyOf(model: Model, name: string, writer: ContentWriter, request: ContentRequest): Promise<Record<string, unknown>> {
+  const { present } = request;
+  const changing = present === undefined || present === null ? undefined : writer.changes;
+  if (changing?.as === 'lines') {
+    const lines = changing.read(present);
+    const asked = await wordsFor('changes', request, numbered(lines));
+    const words = String(request.data.userPrompt ?? request.words);
+    const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
+    const before = write(lines);
+    /** Nothing where all would stay as it is. */
+    const ask = async (more = '') => {
+      const { answer } = await model.fill(changes, { ...asked, instructions: asked.instructions + more });
+      const changed = changeLines(lines, answer);
+      const reply = write(changed);
+      return isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines }) || isDeepStrictEqual(reply, before) ? undefined : reply;
+    };
+    // A small model may write again what is there. Asked once more, it mostly finds what was meant.
+    const reply = (await ask()) ?? (await ask(' Answer at least one change that does what the user asks.'));
+    if (!reply) throw new Refusal(nothingToChange);
+    return reply;
+  }
+  const { answer } = changing
+    ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })
+    : await model.fill(writer.answers, await wordsFor(name, { ...request, words: wordsWith(writer.told?.(request), request) }, ''));
+  return writer.reply(answer, request);
+}
+
+/** The model says first what changes. A small one that then forgets to leave something out, and only copies, has said what it is. */
+async function changeWhole(
+  model: Model,
+  name: string,
+  request: ContentRequest,
+  { whole, without = (answer) => answer }: Whole,
+): Promise<{ answer: unknown }> {
+  const { answers } = writers.get(name) as ContentWriter;
+  const asked = await wordsFor(name, request, JSON.stringify(whole), changing);
+  const examples = asked.examples.map(({ change, answer, ...example }) => {
+    const goes = [...textsIn(example.content)].filter((text) => text && !textsIn(answer).has(text));
+    return { ...example, answer: { change: change ?? example.words, goes, result: answer } };
+  });
+  const older = examples.map(({ answer }) => answer.result);
+  type Changed = { readonly goes: readonly string[]; readonly result: unknown };
+  const changed = ({ goes, result }: Changed) => {
+    // Who has changed the result has done what was asked: a small model then also names here what stays.
+    const left = isDeepStrictEqual(result, whole) ? without(result, new Set(goes)) : result;
+    return answers.safeParse(left).success ? left : result;
+  };
+  const isOneOf = (given: Changed, known: readonly unknown[]) => known.some((each) => isDeepStrictEqual(each, changed(given)));
+  const shape = z
+    .object({ change: sentence, goes: z.array(label).max(40), result: answers })
+    .refine((given) => !isOneOf(given, [whole]), 'This result is what was there before. Do what you have said.')
+    .refine((given) => !isOneOf(given, older), 'This result belongs to an earlier question. Answer the last one.');
+  return { answer: changed((await model.fill(shape, { ...asked, examples })).answer) };
+}
+
+const wordsWith = (told: string | undefined, { words }: Asked) => (told ? `${told}\n\n${words}` : words);
+
+interface Whole {
+  readonly whole: unknown;
+  readonly without: ((answer: unknown, names: ReadonlySet<string>) => unknown) | undefined;
+}
+
+const changing = 'Here you change what is there. Say first what changes, then give the result: all that stays, and what is new.';
+
+/** All that stands in quotes in a JSON text or value. */
+function textsIn(json: unknown): Set<string> {
+  const written = typeof json === 'string' ? json : JSON.stringify(json ?? '');
+  return new Set(Array.from(written.matchAll(/"((?:[^"\\]|\\.)*)"/g), ([, text = '']) => text));
+}
+
+/** What an answer says, as another component would say it. Names of fields begin small. */
+function contentFor({ words, answer }: Example): string {
+  const { title = words } = Object(answer) as { title?: string };
+  return [`Title: ${title}`, ...[...textsIn(answer)].filter((text) => text !== title && /^\p{Lu}/u.test(text))].join('\n');
+}
+
+/** What the model reads: `read` is what is there. `more` goes with the instructions. */
+async function wordsFor(name: string, request: ContentRequest, read: string, more = '') {
+  const { words, signal, pictures, model } = request;
+  const { instructions, examples } = await instructionsOf(name);
+  const content = [read, request.content].filter(Boolean).join('\n\n');
+  // Shown a change, a small model copies it where something new is asked for.
+  const fitting = writers.get(name)?.examples?.(examples, request) ?? examples;
+  const alike = fitting.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
+  // Where none shows how content is used, a small model would answer with what they hold.
+  const showUse = (each: (typeof fitting)[number]) => (each.content ? each : { ...each, words: 'All of this', content: contentFor(each) });
+  const shown = content && !read ? fitting.map(showUse) : fitting;
+  return {
+    words,
+    content,
+    signal,
+    pictures,
+    model,
+    examples: alike.length > 0 ? alike : shown,
+    instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
+  };
+}
+
+/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours, columns, sentences or areas where the lines at hand have none: the model would bring them in. */
+const hasOtherMarks = (shown = '', content = '') =>
+  [
+    /^\d+ # /m,
+    /^\d+ > /m,
+    /^\d+ \[/m,
+    /^\d+ .* \d\d:\d\d/m,
+    /^\d+ .*\(.*: \d+\)/m,
+    / -+> /,
+    /^\d+ \w+: \w+/m,
+    /^\d+ (button|card): /m,
+    / colour: #/,
+    /^\d+ .* \| .*\.$/m,
+    / m²$/m,
+  ].some((mark) => mark.test(shown) && !mark.test(content));

@@ -1,0 +1,5 @@
+import { block } from '#contract/ai/block.ts';
+import { toolWriter } from '../writer.ts';
+
+/** The HTML of a custom block. The window makes it harmless. */
+export default toolWriter({ asked: ['genbyoc'], answers: block, reply: ({ title, html }) => ({ generatedbyoc: html, title }) });

@@ -1,0 +1,27 @@
+import { database } from '#contract/ai/diagrams.ts';
+import { readDiagram } from '#contract/diagram.ts';
+import { diagramReply } from '../diagrams.ts';
+import { linesOfTables, tablesOfLines } from '../table-lines.ts';
+import { writer } from '../writer.ts';
+
+export default writer({
+  asked: ['gendbdiagram'],
+  answers: database,
+  reply({ title, tables }) {
+    const known = new Set(tables.map(({ name }) => name));
+    const nodeDataArray = tables.map(({ name, columns }) => ({
+      key: name,
+      text: name,
+      columns: columns.map(({ name, type }) => ({ name, type })),
+    }));
+    const linkDataArray = tables.flatMap(({ name: from, columns }) =>
+      columns.flatMap(({ name, refersTo }) => (refersTo && known.has(refersTo) ? [{ from, to: refersTo, text: name }] : [])),
+    );
+    return diagramReply({ title, diagramType: 'database', nodeDataArray, linkDataArray });
+  },
+  changes: {
+    as: 'lines',
+    read: (present) => linesOfTables(readDiagram(present)),
+    write: (changed, present) => diagramReply(tablesOfLines(changed, readDiagram(present))),
+  },
+});

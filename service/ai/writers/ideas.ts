@@ -1,0 +1,10 @@
+import { isRecord } from '#contract/plain-data.ts';
+import { listWriter } from '../list-writer.ts';
+
+export default listWriter({
+  asked: 'QZ_UpvoteIdeas_ID',
+  field: 'generatedideas',
+  items: 'ideas',
+  textOf: (idea) => String(isRecord(idea) ? idea.text : idea),
+  itemFor: (text, before) => (isRecord(before) ? { ...before, text } : { text }),
+});

@@ -1,0 +1,73 @@
+import { mindMap } from '#contract/ai/topics.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { readPack } from '../../stock/artwork/sources.ts';
+import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
+import { writer } from '../writer.ts';
+
+interface Written {
+  readonly topic: string;
+  readonly topics?: readonly Written[];
+}
+
+export default writer({
+  asked: ['QZ_MindMap_ID'],
+  answers: mindMap,
+  reply({ topic, branches }) {
+    const write = ({ topic, topics = [] }: Written): TreeNode => {
+      const seen = new Set<string>();
+      // A small model says the same again, also of the topic itself.
+      const isNew = ({ topic }: Written) => seen.size < seen.add(topic.toLowerCase()).size;
+      const isSame = (other: Written) => other.topic.toLowerCase() === topic.toLowerCase();
+      const own = topics.flatMap((each) => (isSame(each) ? (each.topics ?? []) : each));
+      return { id: crypto.randomUUID(), topic, children: own.filter(isNew).map(write) };
+    };
+    return answer(write({ topic, topics: branches }));
+  },
+  /** New topics have an icon, where one shows them. */
+  async finish({ generatedmindmap }) {
+    const { nodeData } = JSON.parse(String(generatedmindmap));
+    const { entries } = await readPack('emoji');
+    const show = (topic: TreeNode) => {
+      const found = topic.image === undefined ? matchArtwork(String(topic.topic), entries) : undefined;
+      if (found && isMeant(String(topic.topic).toLowerCase(), found)) topic.image = iconOf(found.n);
+      if (topic.image === null) delete topic.image;
+      for (const child of topic.children) show(child);
+    };
+    // What stands in the middle needs none.
+    if (isRecord(nodeData)) show(Object.assign(nodeData as TreeNode, { image: nodeData.image ?? null }));
+    return answer(nodeData);
+  },
+  changes: {
+    as: 'lines',
+    read(present) {
+      const { nodeData } = Object(present);
+      return { title: String(Object(nodeData).topic ?? ''), lines: treeLines(withoutIcons(nodeData), wording) };
+    },
+    write: ({ lines }, present) => answer(treeOf(lines, wording) ?? Object(present).nodeData),
+  },
+});
+
+const wording: Wording = {
+  say: ({ topic }) => String(topic ?? '').replaceAll(/\s+/g, ' '),
+  hear: (text) => (text ? { topic: text } : {}),
+};
+
+/** What has no picture now is to have none later either. */
+const withoutIcons = (topic: unknown): unknown => {
+  if (!isRecord(topic)) return topic;
+  const children = Array.isArray(topic.children) ? topic.children.map(withoutIcons) : [];
+  return { ...topic, image: topic.image ?? null, children };
+};
+
+const iconOf = (name: string) => ({ url: assetPath('illustrations', 'emoji', name), width: 22, height: 22, fit: 'contain' });
+
+/** An icon that shows more than the topic says is beside the point, as a taxi for taxes. */
+const isMeant = (topic: string, { l, tags }: { readonly l: string | null; readonly tags?: string | null }): boolean =>
+  (l ?? topic)
+    .toLowerCase()
+    .split(/[\s-]+/)
+    .every((word) => topic.includes(word)) || tags?.toLowerCase().split(', ').includes(topic) === true;
+
+const answer = (nodeData: unknown) => ({ generatedmindmap: JSON.stringify({ nodeData }) });

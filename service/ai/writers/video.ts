@@ -1,0 +1,67 @@
+import { video } from '#contract/ai/video.ts';
+import { illustrationFor } from '../illustration-for.ts';
+import { languageOf } from '../language.ts';
+import { changeVideo } from '../video/change-video.ts';
+import { lookOf } from '../video/colours.ts';
+import { type SceneDraft, tidyScene } from '../video/scene-draft.ts';
+import { linesOf } from '../video/scene-lines.ts';
+import { writer } from '../writer.ts';
+
+/** A new video is described, and the window arranges it. In a present one each scene is a line, and all but its words stays untouched. */
+export default writer({
+  asked: ['QZ_VideoMaker_ID'],
+  answers: video,
+  // Shown two languages, a small model takes the other one, and closes with words of the one that it has read.
+  examples(all, { words = '', data }) {
+    const language = languageOf(String(data.userPrompt ?? words));
+    const alike = all.filter((example) => languageOf(example.words) === language);
+    return language && alike.length > 0 ? alike : all;
+  },
+  reply({ title, colours, music, opening, scenes, end }, { data, brand }) {
+    const { w, h } = Object(data.page);
+    const isSilent = data.enableSound === false;
+    // The name of something, and what it does.
+    const [heading = title, ...more] = title.length > 30 ? title.split(': ') : [title];
+    const described: SceneDraft[] = [
+      { ...opening, heading, layout: 'title', lines: more.length > 0 ? more : [opening.line] },
+      ...withoutRepeated(scenes, title),
+      { ...end, layout: 'end', lines: [end.line] },
+    ];
+    const made = { title, w, h, look: lookOf(colours, brand), scenes: described.map(tidyScene), ...(!isSilent && { music }) };
+    return { generateddesign: JSON.stringify(made), ...(isSilent && { isSilent }) };
+  },
+  async finish({ generateddesign, ...reply }) {
+    const made = JSON.parse(String(generateddesign));
+    await illustrate(made.scenes ?? made.pages);
+    return { ...reply, generateddesign: JSON.stringify(made) };
+  },
+  changes: { as: 'lines', read: linesOf, write: changeVideo },
+});
+
+/** A small model that knows no end tells the same again. */
+function withoutRepeated<Scene extends { readonly heading: string }>(scenes: readonly Scene[], title: string): Scene[] {
+  const told = new Set([title]);
+  return scenes.filter(({ heading }) => told.size < told.add(heading).size);
+}
+
+/** A scene as it stands in a video, or as it was only described. */
+interface Illustrated {
+  readonly els?: readonly { readonly src?: string }[];
+  readonly heading: string;
+  thing?: string;
+  picture?: object;
+}
+
+/** Gives each new scene an illustration that no other one shows, if one fits its thing or its heading. */
+async function illustrate(scenes: readonly Illustrated[]): Promise<void> {
+  const shown = new Set(scenes.flatMap(({ els = [] }) => els.flatMap(({ src }) => src ?? [])));
+  for (const scene of scenes) {
+    const { thing, heading } = scene;
+    if (thing === undefined) continue;
+    delete scene.thing;
+    const src = (await illustrationFor(thing, shown)) ?? (await illustrationFor(heading, shown));
+    if (!src) continue;
+    scene.picture = { src, isDrawing: true };
+    shown.add(src);
+  }
+}
