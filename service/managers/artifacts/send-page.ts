@@ -14,6 +14,9 @@ import { fontStyles, threeFiles, withRuntime } from './page.ts';
 /** Also for one that is opened by itself: it never runs as a page of the service. */
 const policy = 'sandbox allow-scripts';
 
+/** What people share in an application goes nowhere else. */
+const atHome = (own: string) => `connect-src ${own} data: blob:; img-src ${own} data: blob:`;
+
 /** Under the name of its own site an application has its page and the libraries; under ours only the way there. `pictures` answers any other file. */
 export async function sendPage(
   service: Service,
@@ -30,7 +33,8 @@ export async function sendPage(
     address.hostname = host;
     return reply.header('Content-Security-Policy', policy).redirect(address.href);
   }
-  reply.headers({ 'Content-Security-Policy': policy, 'Access-Control-Allow-Origin': '*' });
+  const own = `${new URL(service.url).protocol}//${reply.request.host}`;
+  reply.headers({ 'Content-Security-Policy': `${policy}; ${atHome(own)}`, 'Access-Control-Allow-Origin': '*' });
   if (threeFiles.includes(file)) return reply.type('text/javascript').send(await readFile(join(dirname(packageFile('three')), file)));
   if (file === fontStyles) return reply.type('text/css').send(await stylesOf(new URL(url, service.url).searchParams.getAll('family')));
   if (file.endsWith('.woff2')) return sendPublic(reply, 'font/woff2', await readShelfFile(fontOf(file), file));

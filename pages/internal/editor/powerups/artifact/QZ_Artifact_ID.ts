@@ -8,7 +8,7 @@ import type { MenuAction } from '#common/widgets/menu.ts';
 import type { ArtifactEntry } from '#contract/artifact-library.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
-import type { ArtifactUser, People } from '#contract/powerups/artifact/messages.ts';
+import type { People } from '#contract/powerups/artifact/messages.ts';
 import {
   type ArtifactPointer,
   type ArtifactRecord,
@@ -29,7 +29,7 @@ import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '../../components/base/service-clock.ts';
-import { getCurrentUserId, getCurrentUserName, getMemberProfileImage, roomMembers } from '../../components/workshop/base/people.ts';
+import { getCurrentUserId, getCurrentUserName, roomMembers } from '../../components/workshop/base/people.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
@@ -37,6 +37,7 @@ import { drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
 import { Framed } from './Framed.ts';
+import { idInApplications, personFor, personMeant } from './known-people.ts';
 import { pointerTo } from './library-pointer.ts';
 import { friendlyError } from './problems.ts';
 import { tend } from './tending.ts';
@@ -173,14 +174,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   // What the application needs of the window
   get people(): People {
-    const users = roomMembers().map(({ userid, uname, profileImage, online }): ArtifactUser => {
-      return { id: userid, name: uname || userid, avatar: profileImage ?? '', online };
-    });
-    const id = getCurrentUserId() ?? '';
-    const me = { id, name: getCurrentUserName() || 'Visitor', avatar: getMemberProfileImage(id), online: true };
+    const users = roomMembers().map(({ userid, uname, online }) => personFor(userid, uname, online));
+    const me = personFor(getCurrentUserId() ?? '', getCurrentUserName() || 'Visitor', true);
     // Visitors of a public link learn nobody's name.
     if (qz_main.PUBLIC) return { users: [], me: { ...me, id: '', name: 'Visitor', avatar: '' } };
-    return { users: users.some((user) => user.id === id) ? users : [me, ...users], me };
+    return { users: users.some(({ id }) => id === me.id) ? users : [me, ...users], me };
   }
 
   /** Where nobody has chosen one, that of the system, for which no application has to load anything. */
@@ -233,7 +231,8 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   sendSignal(to: string, data: unknown): void {
-    if (!this.isReadonly) qz_main.rtc?.signalArtifact(this, to, { signal: data });
+    const username = to === '*' ? to : personMeant(to);
+    if (!this.isReadonly && username) qz_main.rtc?.signalArtifact(this, username, { signal: data });
   }
 
   /** From the same application in another window. Only who may edit has a say in it. */
@@ -241,7 +240,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     if (!canEdit) return;
     const { live, signal } = Object(data);
     if (live) this.view.live.applyLiveDelta(live);
-    else if (signal !== undefined) this.view.say('signal', { from, data: signal });
+    else if (signal !== undefined) this.view.say('signal', { from: idInApplications(from), data: signal });
   }
 
   updateCollabUsers(): void {
@@ -275,6 +274,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   /** What the user has allowed it. */
   get myGrants(): readonly Grant[] {
     return this.board.permissions.given;
+  }
+
+  get application(): string {
+    const { cid, token, version = '', rev } = this.getDataObj().pointer;
+    return [cid || this.cid, token, version, rev].join(' ');
   }
 
   /** Takes back what the user has allowed. */
@@ -458,6 +462,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
       this.keepForBoard('artifactGrants', '{}');
       this.keepForBoard('artifactLinks', '[]');
     }
+    const { myGrants } = this;
     const settings = answer.artifactDataOnly ? record.settings : { ...record.settings, uses3d: answer.artifactUses3d === true };
     QZ_ChangeManager.edit([this], () => {
       this.artifactData = writeArtifact({ ...record, ...withoutKeys(record, left), pointer, settings });
@@ -468,6 +473,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
         this.applyRecommendedSize();
       }
     });
+    if (!isNew) this.board.permissions.keepHere(myGrants);
     tend(this);
   }
 }

@@ -12,7 +12,7 @@ import type { People, Picked } from '#contract/powerups/artifact/messages.ts';
 import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import { mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '#editor/components/base/service-clock.ts';
-import { getCurrentUserId, getCurrentUserName, getMemberProfileImage } from '#editor/components/workshop/base/people.ts';
+import { getCurrentUserId, getCurrentUserName } from '#editor/components/workshop/base/people.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { type ArtifactOwner, ArtifactView } from '#editor/powerups/artifact/ArtifactView.ts';
@@ -20,6 +20,7 @@ import { askForApplication, drawForApplication, pickForApplication } from '#edit
 import { QZ_ArtifactBoard } from '#editor/powerups/artifact/board/ArtifactBoard.ts';
 import type { BoardOwner } from '#editor/powerups/artifact/board/BoardOwner.ts';
 import { withContents } from '#editor/powerups/artifact/data-address.ts';
+import { personFor } from '#editor/powerups/artifact/known-people.ts';
 import { pointerTo } from '#editor/powerups/artifact/library-pointer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
@@ -140,8 +141,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
 
   // What the application needs
   get people(): People {
-    const id = getCurrentUserId() ?? '';
-    const me = { id, name: getCurrentUserName() || 'Me', avatar: getMemberProfileImage(id), online: true };
+    const me = personFor(getCurrentUserId() ?? '', getCurrentUserName() || 'Me', true);
     return { users: [me], me };
   }
 

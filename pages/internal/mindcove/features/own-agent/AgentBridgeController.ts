@@ -188,8 +188,14 @@ export class AgentBridgeController {
   }
 
   private takes({ comptype, aitype, data }: Generation): boolean {
-    // What was there before lies in the service.
-    return this.isConnected() && !data.fillPictures && !data.revert && Boolean(this.agentInfo?.writes.includes(comptype ?? aitype ?? ''));
+    // What was there before lies in the service. And the user may have left it to that, as for a persona of somebody else.
+    return (
+      this.isConnected() &&
+      !data.isLeftToService &&
+      !data.fillPictures &&
+      !data.revert &&
+      Boolean(this.agentInfo?.writes.includes(comptype ?? aitype ?? ''))
+    );
   }
 
   private readonly receivers: { readonly [Name in AgentFrame['t']]?: (frame: Extract<AgentFrame, { t: Name }>) => void } = {

@@ -6,9 +6,11 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { Chosen } from '#contract/ai/persona.ts';
 import { type HeardOf, longestQuestion, type PersonaHistory, type PersonaNews, type PlacedComponent } from '#contract/rooms/personas.ts';
 import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
+import { haveRead, instructionsOf, noteRead } from '#editor/components/workshop/persona/read-instructions.ts';
 import { modelFields } from '#editor/components/workshop/prompt-box/models.ts';
 import { _friendlyCompLabel } from '#editor/features/assistant/component-cards.ts';
 import type { QZ_QuazelActionController } from '#editor/features/assistant/QZ_QuazelActionController.ts';
@@ -37,6 +39,7 @@ interface LocalTurn {
 /** So many of what is selected can go along. */
 const mostShared = 30;
 const stopped = 'Stopped. Nothing was added.';
+const notRead = 'Your own agent does not answer here until you have agreed to the instructions of this persona.';
 
 /**
  * The conversation with one persona. It is Veka's, with another voice and another memory, which the service keeps; the component and the
@@ -69,6 +72,8 @@ export class PersonaChat extends BoardAssistant {
   private placed: readonly PlacedComponent[] = [];
   /** The question that the user's own agent answers. */
   private local: LocalTurn | undefined;
+  /** Instructions that the user's own agent is not to follow. */
+  private readonly declined = new Set<string>();
   /** The memory that shows. */
   private loaded: boolean | undefined;
   private hasOlder = false;
@@ -261,9 +266,34 @@ export class PersonaChat extends BoardAssistant {
     this.send(words, this.view, this.dockComposer);
   }
 
+  /** One that reads files follows no instructions that its user has not read: others can write them, and the answer stands on the board. */
+  override _useLocalAgent(): boolean {
+    return super._useLocalAgent() && !this.mayMislead;
+  }
+
+  private get mayMislead(): boolean {
+    const { hasWorkspace = false } = qz_main.agentBridgeController?.getAgentInfo() ?? {};
+    return hasWorkspace && this.persona !== undefined && !haveRead(instructionsOf(this.persona));
+  }
+
+  private async letRead(): Promise<void> {
+    if (!this.persona || !super._useLocalAgent() || !this.mayMislead) return;
+    const instructions = instructionsOf(this.persona);
+    if (this.declined.has(instructions)) return;
+    const isAllowed = await confirm(`Let your own agent answer as ${this.dockTitle}?`, {
+      action: 'Let it answer',
+      refusal: qz_main.FILEMODE ? 'Cancel' : 'Use Quazel AI',
+      isUnasked: true,
+      detail: `It can read files of this computer, and what it answers stands on the board. It would follow these instructions:\n\n${instructions}`,
+    });
+    if (isAllowed) noteRead(instructions);
+    else this.declined.add(instructions);
+  }
+
   /** The user's own agent hears first what the service remembers. */
   protected override async callService(data: object, calltype: string): Promise<string | undefined> {
     const { persona, conversation } = this;
+    if (qz_main.FILEMODE && calltype === 'getresponse' && super._useLocalAgent() && this.mayMislead) return notRead;
     if (!persona || calltype !== 'getresponse' || !this._useLocalAgent()) return super.callService(data, calltype);
     const query = Object(data).query as LocalTurn & { readonly recentPlacements: object };
     const { question, recentPlacements } = query;
@@ -306,9 +336,8 @@ export class PersonaChat extends BoardAssistant {
   protected override get skillOfTurn(): Skill | null {
     const { persona } = this;
     if (!persona) return null;
-    const { characterName: name, characterRole: role, characterBio: bio, systemPrompt: own, conceptBuilderId: id } = persona;
-    const systemPrompt = [`Your name is ${name}.${role && ` You are: ${role}.`}`, bio, own].filter(Boolean).join('\n');
-    return { id, name, systemPrompt, placeholderText: '', outputType: '', skillType: 'read' } as Skill;
+    const { characterName: name, conceptBuilderId: id } = persona;
+    return { id, name, systemPrompt: instructionsOf(persona), placeholderText: '', outputType: '', skillType: 'read' } as Skill;
   }
 
   protected override get selectedComponents(): QZ_Component[] {
@@ -324,6 +353,7 @@ export class PersonaChat extends BoardAssistant {
   }
 
   protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
+    await this.letRead();
     const { persona, conversation, confirmed } = this;
     const ids = conversation.chatCollection.slice(-2).map(({ id }) => id);
     const chosen = confirmed ?? this.messages.chosen;
@@ -335,7 +365,8 @@ export class PersonaChat extends BoardAssistant {
     this.shared = [];
     // What it makes is made with its own models too, not with Veka's.
     const models = persona?.models ?? {};
-    this.askedBrand = { ...this.askedBrand, ...models };
+    const isLeftToService = super._useLocalAgent() && this.mayMislead;
+    this.askedBrand = { ...this.askedBrand, ...models, ...(isLeftToService && { isLeftToService }) };
     // Who makes something is not to stand in it.
     if (this.askedSkill) this.askedSkill = { ...this.askedSkill, systemPrompt: persona?.systemPrompt ?? '' };
     const { conceptBuilderId, memoryEnabled, sharedMemory } = persona ?? {};

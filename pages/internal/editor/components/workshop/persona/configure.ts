@@ -12,6 +12,7 @@ import { iconTypes, refuseIcon, uploadSkillIcon } from '#subjects/skills/skill-i
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from '../prompt-box/models.ts';
 import { longestInstructions } from './instructions.ts';
 import type { PersonaValues, QZ_AIConceptBuilder_ID } from './QZ_AIConceptBuilder_ID.ts';
+import { instructionsOf, noteRead } from './read-instructions.ts';
 
 /** What the user has changed, until it is saved. */
 interface Draft {
@@ -35,6 +36,7 @@ export async function configure(persona: QZ_AIConceptBuilder_ID): Promise<void> 
       return display_ActionIndicator('The picture could not be stored. Try again');
     }
     persona.set({ ...draft.values, ...(!persona.conceptBuilderId && { conceptBuilderId: 'own' }) });
+    noteRead(instructionsOf(persona));
     dialog.close();
   };
   const isChanged = () => Object.keys(draft.values).length > 0 || draft.file !== undefined;

@@ -15,6 +15,8 @@ export interface BoardOwner extends Readonly<Box> {
   /** JSON texts: what the application may see of the board, and what its users allow it. */
   readonly artifactLinks: string;
   readonly artifactGrants: string;
+  /** Names the version that runs, where others can write what is allowed. Then only what the user has allowed in this browser counts. */
+  readonly application?: string;
   /** Keeps a new one of these, as no step of the drawing: an undo must not bring back what was taken away. */
   keepForBoard(name: 'artifactLinks' | 'artifactGrants', text: string): void;
 }

@@ -4,6 +4,7 @@ import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
 import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '#contract/powerups/artifact/grants.ts';
 import { getCurrentUserId } from '#editor/components/workshop/base/people.ts';
 import type { QZ_ArtifactBoard } from './ArtifactBoard.ts';
+import { keepGrants, keptGrants } from './kept-grants.ts';
 
 /** The question that stands open in this window, whichever application asks. */
 let asking: Promise<unknown> = Promise.resolve();
@@ -27,10 +28,20 @@ export class Permissions {
 
   /** What the user has allowed. */
   get given(): readonly Grant[] {
-    return grantsOf(readGrants(this.board.comp.artifactGrants), getCurrentUserId() ?? '');
+    const { artifactGrants, application } = this.board.comp;
+    const user = getCurrentUserId() ?? '';
+    const stored = grantsOf(readGrants(artifactGrants), user);
+    return application === undefined ? stored : stored.filter((name) => keptGrants(user, application).includes(name));
+  }
+
+  /** The user has had the application changed: what they have allowed it goes on. */
+  keepHere(names: readonly Grant[]): void {
+    const { application } = this.board.comp;
+    if (application !== undefined) keepGrants(getCurrentUserId() ?? '', application, names);
   }
 
   withdraw(name: Grant): void {
+    this.keepHere(this.given.filter((each) => each !== name));
     const { [grantKey(name, getCurrentUserId() ?? '')]: _gone, ...left } = readGrants(this.board.comp.artifactGrants);
     if (this.board.canWrite) this.board.keep('artifactGrants', left);
   }
@@ -49,6 +60,7 @@ export class Permissions {
       this.refused.delete(name);
       const user = getCurrentUserId() ?? '';
       const grants = { ...readGrants(board.comp.artifactGrants), [grantKey(name, user)]: { by: user, at: Date.now() } };
+      this.keepHere([...this.given, name]);
       board.keep('artifactGrants', grants);
     } else this.refused.add(name);
     return isAllowed && board.canWrite;

@@ -281,6 +281,13 @@ test('the picture of an item may be one that the service has drawn, and one is m
   expect(await ask('render', { cid: 'held' })).toBe('not-linked');
 });
 
+test('what somebody else has written on the tile allows nothing in the name of this user', async () => {
+  const { artifact, ask } = await open();
+  artifact.artifactGrants =
+    '{"comments:ada@example.com":{"by":"ada@example.com","at":1},"chat:ada@example.com":{"by":"ada@example.com","at":1}}';
+  expect([artifact.myGrants, await ask('can')]).toEqual([[], expect.objectContaining({ grants: [] })]);
+});
+
 test('whoever only looks changes nothing, and is asked nothing', async () => {
   const { ask } = await open('Reviewer');
   for (const name of ['create', 'update', 'remove', 'selection']) expect(await ask(name, { type: 'text' }, true)).toBe('readonly');
