@@ -159,6 +159,18 @@ const hands = {
     if (component) QZ_ChangeManager.edit([component], () => component.moveBy(x - component.x, 0));
   },
 
+  /** As another version deletes it: what is joined to it stays. */
+  removeShape(cid: string): void {
+    const { page } = editor;
+    const shape = page?.getComponentByCID(cid);
+    if (page && shape) QZ_ChangeManager.edit([shape], () => page.removeComponent(shape.eid));
+  },
+
+  moveShape(cid: string, by: number): void {
+    const shape = editor.page?.getComponentByCID(cid);
+    if (shape) QZ_ChangeManager.edit([shape], () => shape.moveBy(by, by));
+  },
+
   /** From now on every message from the room comes twice, late by any time. */
   shuffleArrivals(): void {
     const { rtc } = main;

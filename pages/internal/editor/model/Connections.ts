@@ -6,6 +6,8 @@ export class Connections {
   /** Counts up whenever something has changed that a route may depend on. */
   changes = 0;
   private index: Map<string, Set<QZ_Component>> | null = null;
+  /** What connectors were joined to, by its `cid`. Co-editors may still move it, and so the free ends lie at one place in all windows. */
+  private readonly gone = new Map<string, QZ_Component>();
 
   constructor(private readonly page: QZ_Page) {}
 
@@ -27,6 +29,22 @@ export class Connections {
     if (!components.some(({ joinedIds }) => joinedIds)) return [...components];
     const ids = this.idsOf(components);
     return components.filter(({ joinedIds = [] }) => joinedIds.every((id) => ids.has(id) || !this.isOnPage(id)));
+  }
+
+  /** A component has left the page, or has come back. */
+  note(component: QZ_Component, isOnPage: boolean): void {
+    if (isOnPage) this.gone.delete(component.cid);
+    else if (this.byJoinedId.has(component.cid)) this.gone.set(component.cid, component);
+  }
+
+  goneShape(cid: string): QZ_Component | undefined {
+    return this.gone.get(cid);
+  }
+
+  /** A co-editor has moved what is gone. */
+  moveGone(component: QZ_Component): void {
+    this.changes++;
+    for (const connector of this.joinedTo(component.cid)) connector.followEnds?.();
   }
 
   /** Redraws the connectors of a component, and those of the groups around it. */

@@ -84,6 +84,8 @@ export class SharedPage {
   private async change(change: Change): Promise<void> {
     if (change.type === 'undoChange') await loadKindsOf(change);
     if (isProperty(change) && (this.merge(change) || actOf(change))) return;
+    // Where others move what this window has deleted meanwhile, its connectors end there.
+    if (isProperty(change) && this.page.connections.goneShape(change.cid)) return applyChange(this.page, change);
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
     if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);

@@ -5,7 +5,7 @@ import type { Handle } from '../../model/Handle.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
-import { type Attachment, endOf, freeEnd, unattached } from './attachment.ts';
+import { type Attachment, endOf, freeEnd, lastPlace, unattached } from './attachment.ts';
 import { drawPath } from './draw-path.ts';
 import { attracted, Path } from './Path.ts';
 import { type End, elbowRoute, keptRoute, margin, moved, simplifyPath } from './route.ts';
@@ -139,13 +139,15 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     return [this.startComp, this.endComp].map((attachment) => (page ? endOf(attachment, page) : undefined));
   }
 
-  /** An end whose shape is missing stays where it was stored. Nothing when neither has anything to follow. */
+  /** An end whose shape is missing stays where that was, or where it was stored. Nothing when neither has anything to follow. */
   private get ends(): End[] {
     const attachments = [this.startComp, this.endComp];
     const joined = this.joinedEnds;
-    if (!joined.some(Boolean) && !attachments.some(({ temp }) => temp)) return [];
+    const page = this.onPage;
+    const left = attachments.map((attachment) => (page ? lastPlace(attachment, page) : undefined));
+    if (!joined.some(Boolean) && !left.some(Boolean) && !attachments.some(({ temp }) => temp)) return [];
     const places = attachments.map(
-      ({ temp, x = 0, y = 0 }, index) => joined[index]?.point ?? (temp ? { x, y } : this.storedPoints.at(-index)),
+      ({ temp, x = 0, y = 0 }, index) => joined[index]?.point ?? (temp ? { x, y } : (left[index] ?? this.storedPoints.at(-index))),
     );
     return joined.map((end, index) => end ?? freeEnd(places[index] as Point, places[1 - index] as Point));
   }

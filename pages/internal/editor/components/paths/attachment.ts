@@ -39,8 +39,13 @@ export function joinableBox(shape: Owner): TurnedBox | undefined {
 }
 
 /** Where the connector meets its shape; nothing when that is not on the page. */
-export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
-  const shape = shapeOf(attachment, page);
+export const endOf = (attachment: Attachment, page: QZ_Page): End | undefined => endAt(attachment, shapeOf(attachment, page));
+
+/** Where it has met a shape that is gone. */
+export const lastPlace = (attachment: Attachment, page: QZ_Page): Point | undefined =>
+  endAt(attachment, page.connections.goneShape(attachment.compid) ?? null)?.point;
+
+function endAt(attachment: Attachment, shape: Owner | null): End | undefined {
   const box = shape && joinableBox(shape);
   if (!box) return undefined;
   const normal = normals[shapeSides.find((word) => attachment.side.includes(word)) ?? 'right'];
