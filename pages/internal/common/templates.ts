@@ -2,10 +2,10 @@ import type { TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { sanitise } from './utils/sanitise.ts';
+import { sanitiseShown } from './utils/sanitise.ts';
 
 /** Markup from outside within a template, made harmless. All else that a template shows is text: `${record.title}`. */
-export const markup = (text: string): unknown => guard([text], () => (/[<&]/.test(text) ? unsafeHTML(sanitise(text)) : text));
+export const markup = (text: string): unknown => guard([text], () => (/[<&]/.test(text) ? unsafeHTML(sanitiseShown(text)) : text));
 
 /** One row for each record. A row keeps its element, with focus and scrolling, wherever its record moves in the list. */
 export const rows = <Item extends { readonly id: string | null }>(

@@ -4,6 +4,7 @@ import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { filesOf, listLibrary } from './library.ts';
+import { outsidePictures } from './outside.ts';
 
 /** The image libraries of projects. Pictures arrive by the upload of `files.ts`. */
 export default {
@@ -21,6 +22,8 @@ export default {
         PRIMARY KEY (projectid, id)
       )`,
   },
+
+  paths: outsidePictures,
 
   calls: {
     QZ_ImageManager: answer(QZ_ImageManager, {

@@ -26,6 +26,10 @@ const read = (path: string) => fetch(`${service.url}files/app/lattico/company/c/
 
 const site = createServer(({ url }, response) => {
   if (url === '/slow') return;
+  if (url === '/a.gif') {
+    response.writeHead(200, { 'content-type': 'image/gif' }).end('GIF89a');
+    return;
+  }
   if (url === '/loop' || url === '/moved') response.writeHead(302, { location: url === '/loop' ? url : '/news/' });
   else if (url === '/file') response.writeHead(302, { location: 'file:///etc/passwd' });
   else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
@@ -112,4 +116,17 @@ test('the pass-through page shows videos only', async () => {
   expect(await (await pass('https://www.youtube.com/embed/abc')).text()).toContain('src="https://www.youtube.com/embed/abc"');
   for (const url of ['https://youtube.com.example.com/', 'javascript://youtube.com/%0aalert(1)'])
     expect((await pass(url)).status).toBe(422);
+});
+
+test('our pages get a picture from elsewhere, and nobody else, nor anything that is none', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const seen = async (path: string, referer: string) =>
+    (
+      await fetch(`${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`, { headers: { referer } })
+    ).text();
+  expect(await seen('a.gif', 'http://app.localhost/')).toBe('GIF89a');
+  expect([await seen('a.gif', 'https://example.com/'), await seen('news', 'http://app.localhost/')]).toEqual([
+    expect.stringContaining('no such picture'),
+    expect.stringContaining('no picture'),
+  ]);
 });

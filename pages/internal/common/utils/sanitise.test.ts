@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { safeMessageHtml, sanitise, sanitizeHTML, sanitizeHTMLTags, sanitizeSvgData } from './sanitise.ts';
+import { safeMessageHtml, sanitise, sanitiseShown, sanitizeHTML, sanitizeHTMLTags, sanitizeSvgData } from './sanitise.ts';
 
 const attacks = [
   '<script>run()</script>',
@@ -171,4 +171,20 @@ test('two copies of an SVG live side by side, and its rules stay inside', () => 
   const link = '<svg><a href="https://a.example"><text>a</text></a><a href="editor.html"><text>b</text></a></svg>';
   const opens = 'target="_blank" rel="noopener noreferrer"';
   expect(sanitizeSvgData(link)).toBe(`<svg><a href="https://a.example" ${opens}><text>a</text></a><a ${opens}><text>b</text></a></svg>`);
+});
+
+test.each([
+  '<img src="https://spy.example/a.png" srcset="https://spy.example/b.png 2x">',
+  '<p style="color: red; background: url(https://spy.example/a.png)">Hello</p>',
+  '<p style="background-image: u\\72l(//spy.example/a.png)">Hello</p>',
+  '<picture><source srcset="https://spy.example/a.png"><img src="//spy.example/a.png"></picture>',
+  '<video src="https://spy.example/a.mp4" poster="https://spy.example/a.png" autoplay></video>',
+])('what is shown asks no other host: %s', async (markup) => {
+  const shown = document.createElement('div');
+  shown.innerHTML = sanitiseShown(markup);
+  document.body.append(shown);
+  await Promise.all(Array.from(shown.querySelectorAll('img'), (image) => image.decode().catch(() => {})));
+  const asked = performance.getEntriesByType('resource').filter(({ name }) => /^\w+:\/\/spy\.example/.test(name));
+  expect([asked, shown.querySelector('[autoplay]')]).toEqual([[], null]);
+  shown.remove();
 });

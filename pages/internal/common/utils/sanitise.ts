@@ -1,4 +1,5 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify';
+import { seenThroughService } from '../media/outside-picture.ts';
 
 /** Removed with all that they hold, wherever markup comes from. `<base>`, `<meta>` and handlers of events never pass. */
 const embedding = ['iframe', 'embed', 'script', 'object', 'link'];
@@ -20,7 +21,7 @@ function openOutside(link: Element): void {
 const ownNames = /(?:^|\s)(?:qz|editor-|dashboard-)/i;
 
 /** Rich text keeps its look, but neither takes the place or the names of our own parts nor leads the window away. */
-const pagePurifier = whenUsed((purifier) => {
+const forPages = (purifier: DOMPurify) => {
   purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
     if (/^(?:id|name|class|for|list)$/.test(attribute.attrName) && ownNames.test(attribute.attrValue)) attribute.keepAttr = false;
   });
@@ -30,7 +31,27 @@ const pagePurifier = whenUsed((purifier) => {
     if (style && /position|\\/i.test(style)) (element as HTMLElement).style.removeProperty('position');
     if (element.matches('a, area')) openOutside(element);
   });
+};
+const pagePurifier = whenUsed(forPages);
+
+/** What is only shown asks no other host: its author would learn who reads it. */
+const shownPurifier = whenUsed((purifier) => {
+  forPages(purifier);
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    for (const name of ['srcset', 'poster', 'background', 'autoplay']) element.removeAttribute(name);
+    const source = element.getAttribute('src');
+    if (source && element.localName === 'img') element.setAttribute('src', seenThroughService(source));
+    else if (source) element.setAttribute('preload', 'none');
+    const style = element.getAttribute('style');
+    if (style && /url\(|image-set|\\/i.test(style)) element.setAttribute('style', withoutAddresses(style));
+  });
 });
+
+function withoutAddresses(style: string): string {
+  const { style: declared } = Object.assign(document.createElement('i'), { style });
+  for (const name of [...declared]) if (/url\(|image-set/i.test(declared.getPropertyValue(name))) declared.removeProperty(name);
+  return declared.cssText;
+}
 
 const blockPurifier = whenUsed(() => {});
 
@@ -58,9 +79,14 @@ export function sanitise(markup: string): string {
   return pagePurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
-/** Markup from outside made harmless, as nodes: of a large text the browser then reads it only once. */
+/** The same for what is shown and never read back: its pictures come through the service. */
+export function sanitiseShown(markup: string): string {
+  return shownPurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
+}
+
+/** As `sanitiseShown`, in nodes, for a large text: the browser reads it only once. */
 export function sanitisedNodes(markup: string): DocumentFragment {
-  const nodes = pagePurifier().sanitize(markup, {
+  const nodes = shownPurifier().sanitize(markup, {
     ...policy,
     FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'],
     RETURN_DOM_FRAGMENT: true,

@@ -1,6 +1,6 @@
 import { Marked } from 'marked';
 import { htmlEncode } from '#common/utils/escaping.ts';
-import { sanitise } from '#common/utils/sanitise.ts';
+import { sanitiseShown } from '#common/utils/sanitise.ts';
 import { linkInMarkdown } from './links.ts';
 
 /** Links are found by our rules alone, and markup shows as it was typed. */
@@ -8,4 +8,4 @@ const renderer = new Marked({ breaks: true, tokenizer: { url: () => undefined },
 
 /** A description as harmless HTML, whose links open outside. */
 export const parseMarkdown = (text: string | null | undefined): string =>
-  text ? sanitise(renderer.parse(linkInMarkdown(text), { async: false })) : '';
+  text ? sanitiseShown(renderer.parse(linkInMarkdown(text), { async: false })) : '';

@@ -1,6 +1,7 @@
 import { type Extensions, InputRule, Node } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import StarterKit from '@tiptap/starter-kit';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 
 const address = { default: '', parseHTML: (element: HTMLElement) => element.dataset.address ?? element.getAttribute('src') };
@@ -14,7 +15,12 @@ const Picture = Node.create({
   parseHTML: () => [{ tag: 'img[src]' }],
   renderHTML: ({ node: { attrs } }) => [
     'img',
-    { src: addressNow(attrs.address) || attrs.address, 'data-address': attrs.address, alt: attrs.alt, title: attrs.title },
+    {
+      src: seenThroughService(addressNow(attrs.address) || attrs.address),
+      'data-address': attrs.address,
+      alt: attrs.alt,
+      title: attrs.title,
+    },
   ],
 });
 
@@ -27,7 +33,7 @@ const Media = Node.create({
   parseHTML: () => [{ tag: 'video' }, { tag: 'audio' }],
   renderHTML: ({ node: { attrs } }) => [
     attrs.kind === 'audio' ? 'audio' : 'video',
-    { src: addressNow(attrs.address) || attrs.address, 'data-address': attrs.address, controls: '', preload: 'metadata' },
+    { src: addressNow(attrs.address) || attrs.address, 'data-address': attrs.address, controls: '', preload: 'none' },
   ],
 });
 

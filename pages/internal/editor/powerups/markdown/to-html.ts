@@ -1,4 +1,5 @@
 import { Marked, type Token, type Tokens } from 'marked';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 
@@ -49,7 +50,7 @@ const marked = new Marked({
       return `<table><tbody>${[header, ...rows].map(row).join('')}</tbody></table>`;
     },
     image({ href, title, text }) {
-      return `<img src="${htmlEncode(addressNow(href) || href)}" data-address="${htmlEncode(href)}" alt="${htmlEncode(text)}"${titleOf(title)}>`;
+      return `<img src="${htmlEncode(seenThroughService(addressNow(href) || href))}" data-address="${htmlEncode(href)}" alt="${htmlEncode(text)}"${titleOf(title)}>`;
     },
     link({ href, title, tokens }) {
       return `<a href="${htmlEncode(href)}"${titleOf(title)}>${this.parser.parseInline(tokens)}</a>`;

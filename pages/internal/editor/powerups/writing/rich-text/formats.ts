@@ -68,7 +68,7 @@ const Picture = Node.create({
   inline: true,
   draggable: true,
   addAttributes: () => ({
-    url: { default: '', parseHTML: (image) => image.getAttribute('src') },
+    url: { default: '', parseHTML: (image) => image.dataset.address ?? image.getAttribute('src') },
     alt: { default: '' },
     annotated: { default: null, parseHTML: (image) => image.dataset.annotated ?? image.getAttribute('annotated') },
     width: { default: null, parseHTML: (image) => image.dataset.width },

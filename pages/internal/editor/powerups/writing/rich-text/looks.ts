@@ -1,6 +1,7 @@
 import './rich-text.css';
 import type { JSONContent } from '@tiptap/core';
 import type { DOMOutputSpec } from '@tiptap/pm/model';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { colorOr } from '#common/utils/colours.ts';
@@ -18,8 +19,18 @@ export function pictureLook({ url, alt, annotated, width: stored, shadow, border
     border === 'yes' && 'border: 1px solid',
   ];
   const style = look.filter(Boolean).join('; ') || null;
-  const src = addressNow(String(url));
-  return ['img', { src, alt: String(alt ?? ''), 'data-annotated': annotated && String(annotated), 'data-width': width, style }];
+  const src = seenThroughService(addressNow(String(url)));
+  return [
+    'img',
+    {
+      src,
+      'data-address': String(url),
+      alt: String(alt ?? ''),
+      'data-annotated': annotated && String(annotated),
+      'data-width': width,
+      style,
+    },
+  ];
 }
 
 /** Of the formats that cannot be given here, those that say how words look. */
