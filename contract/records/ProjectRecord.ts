@@ -61,4 +61,6 @@ export interface OpenProjectRecord extends ProjectRecord {
   unsaved?: Unsaved;
   /** The service cannot draw pages, and takes their pictures from the application. */
   takesPictures?: boolean;
+  /** Opens the applications of the project for this window, for a time. */
+  frameKey?: string;
 }

@@ -56,7 +56,7 @@ export const inProject = <Given, Result>(
 /** Reading for the members of a project, and `visit` for the visitors of its public link, who must not learn who its members are. */
 export const inProjectOrPublic = <Given, Result>(
   work: (caller: Caller, project: ProjectRecord, given: Given) => Answer<NoInfer<Result>>,
-  visit: (service: Service, project: VisitedProject, given: Given) => Answer<NoInfer<Result>>,
+  visit: (service: Service, project: VisitedProject, given: Given, cookies?: string) => Answer<NoInfer<Result>>,
 ): Guarded<Given, Result> => ({
   right: { who: 'Reviewer', of: 'project', orVisitor: true },
   run(asking, given) {
@@ -64,7 +64,7 @@ export const inProjectOrPublic = <Given, Result>(
     const member = caller && service.projects.find(caller.user, subject);
     if (member) return work(caller, member, given);
     const visited = service.use(PublicLinks).visit(subject, cookies);
-    return visited ? visit(service, visited, given) : inProject<Given, Result>('Reviewer', work).run(asking, given);
+    return visited ? visit(service, visited, given, cookies) : inProject<Given, Result>('Reviewer', work).run(asking, given);
   },
 });
 

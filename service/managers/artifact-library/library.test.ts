@@ -39,7 +39,7 @@ async function join(user: UserRecord, board = 'board') {
   };
 }
 
-const written = { title: 'Vote', width: 300, height: 200, uses3d: false };
+const written = { title: 'Vote', width: 300, height: 200, uses3d: false, isPrototype: false };
 const made = (page: string, data = '') => {
   const { cid, token, rev, dataRev } = service.inside.use(Artifacts).add('board', randomUUID(), { ...written, page, data });
   return { sourceCid: cid, sourceToken: token, sourceRev: rev, sourceDataRev: dataRev };

@@ -1,4 +1,5 @@
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { Tables } from '../../store/Database.ts';
 import { createSecret } from '../../store/secrets.ts';
@@ -22,6 +23,10 @@ export const artifactTables: Tables = {
       PRIMARY KEY (projectid, cid, rev, dataRev)
     );
     CREATE INDEX artifactTokens ON artifactVersions (cid, token);`,
+  // Each screen of a prototype is marked so, and its runtime is not in its page.
+  prototypeVersions: `
+    ALTER TABLE artifactVersions ADD isPrototype INTEGER NOT NULL DEFAULT 0;
+    UPDATE artifactVersions SET isPrototype = 1 WHERE instr(page, ' data-screen="') AND NOT instr(page, '<script');`,
 };
 
 /** What a model has written of an application. */
@@ -34,6 +39,7 @@ export interface WrittenArtifact {
   readonly width: number;
   readonly height: number;
   readonly uses3d: boolean;
+  readonly isPrototype: boolean;
 }
 
 export interface ArtifactVersion extends WrittenArtifact {
@@ -43,8 +49,9 @@ export interface ArtifactVersion extends WrittenArtifact {
   readonly dataRev: number;
 }
 
-interface Row extends Omit<ArtifactVersion, 'uses3d'> {
+interface Row extends Omit<ArtifactVersion, 'uses3d' | 'isPrototype'> {
   readonly uses3d: number;
+  readonly isPrototype: number;
 }
 
 /** Names one version. */
@@ -65,7 +72,7 @@ type ArtifactName = Pick<ArtifactVersion, 'cid' | 'token' | 'rev' | 'dataRev'>;
 
 /**
  * The applications of all projects. A version never changes: a tile that has been copied, or gone back to an earlier step, still finds its
- * own. Whoever has the token of one may read it, as who sees a board does.
+ * own. Its token names it, and opens it for nobody: `FrameKeys` says who may see it.
  */
 export class Artifacts {
   /** Those at which a model is working, by their ids. */
@@ -112,7 +119,11 @@ export class Artifacts {
   add(projectid: string, cid: string, written: WrittenArtifact, before?: VersionName): ArtifactVersion {
     const { database } = this.service;
     return database.transaction(() => {
-      const known = database.get<{ token: string }>('SELECT token FROM artifactVersions WHERE projectid = ? AND cid = ?', projectid, cid);
+      const known = database.get<Pick<Row, 'token' | 'isPrototype'>>(
+        'SELECT token, isPrototype FROM artifactVersions WHERE projectid = ? AND cid = ?',
+        ...[projectid, cid],
+      );
+      if (known && Boolean(known.isPrototype) !== written.isPrototype) throw new Refusal('Something else has this name already.');
       // Copies of a project have the same ids, and go on counting from here.
       const last = database.get<VersionName>('SELECT max(rev) AS rev, max(dataRev) AS dataRev FROM artifactVersions WHERE cid = ?', cid);
       const old = before && this.version(projectid, cid, before);
@@ -144,7 +155,7 @@ export class Artifacts {
   }
 
   copy(from: string, to: string): void {
-    const columns = 'cid, token, rev, dataRev, page, data, title, width, height, uses3d, beforeRev, beforeDataRev';
+    const columns = 'cid, token, rev, dataRev, page, data, title, width, height, uses3d, isPrototype, beforeRev, beforeDataRev';
     this.service.database.run(
       `INSERT INTO artifactVersions (projectid, ${columns}) SELECT ?, ${columns} FROM artifactVersions WHERE projectid = ?`,
       to,
@@ -154,15 +165,24 @@ export class Artifacts {
 
   private insert(projectid: string, version: ArtifactVersion, before?: VersionName): void {
     this.service.database.run(
-      `INSERT INTO artifactVersions (projectid, cid, token, rev, dataRev, page, data, title, width, height, uses3d, beforeRev, beforeDataRev)
-        VALUES ($projectid, $cid, $token, $rev, $dataRev, $page, $data, $title, $width, $height, $uses3d, $beforeRev, $beforeDataRev)
+      `INSERT INTO artifactVersions (projectid, cid, token, rev, dataRev, page, data, title, width, height, uses3d, isPrototype,
+          beforeRev, beforeDataRev)
+        VALUES ($projectid, $cid, $token, $rev, $dataRev, $page, $data, $title, $width, $height, $uses3d, $isPrototype,
+          $beforeRev, $beforeDataRev)
         ON CONFLICT DO NOTHING`,
-      { ...version, projectid, uses3d: Number(version.uses3d), beforeRev: before?.rev ?? null, beforeDataRev: before?.dataRev ?? null },
+      {
+        ...version,
+        projectid,
+        uses3d: Number(version.uses3d),
+        isPrototype: Number(version.isPrototype),
+        beforeRev: before?.rev ?? null,
+        beforeDataRev: before?.dataRev ?? null,
+      },
     );
   }
 
   private find(where: string, values: Readonly<Record<string, string | number>>): ArtifactVersion | undefined {
     const row = this.service.database.get<Row>(`SELECT * FROM artifactVersions WHERE ${where} LIMIT 1`, values);
-    return row && { ...row, uses3d: Boolean(row.uses3d) };
+    return row && { ...row, uses3d: Boolean(row.uses3d), isPrototype: Boolean(row.isPrototype) };
   }
 }

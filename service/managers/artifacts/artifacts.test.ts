@@ -33,6 +33,10 @@ async function store(fields: object, user: UserRecord = ada) {
   return { status: reply.status, answer: text.startsWith('{') ? JSON.parse(text) : text };
 }
 
+/** What their window has got with the project. */
+const keyOf = async (user: UserRecord, project = 'first') =>
+  (await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).getProjectInfoData('', project)).frameKey;
+
 const page = '<title>Lottery</title><script>shared.onState(() => {});</script>';
 
 test.each([
@@ -118,7 +122,10 @@ test('the fonts that an application names lie beside it', async () => {
   const styled = `<style>h1 { font: 20px 'Work Sans' } p { content: 'Lato' }</style>${page}`;
   const { answer } = await store({ cid: 'fonts', files: { 'index.html': styled } });
   const read = async (file: string): Promise<string> => {
-    const address = new URL(`artifact/fonts/${file}${file.includes('?') ? '&' : '?'}t=${answer.artifactToken}&r=1`, service.url);
+    const address = new URL(
+      `artifact/fonts/${file}${file.includes('?') ? '&' : '?'}t=${answer.artifactToken}&r=1&k=${await keyOf(ada)}`,
+      service.url,
+    );
     const [reply] = await once(get(address, { headers: { host: `${embedHostOf('fonts')}:${address.port}` } }), 'response');
     return text(reply);
   };
@@ -151,7 +158,7 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   await service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', ada).loadCopiedComponents(ada, data, { id: 'second' });
   await packs.saveComponent(ada, 'gone', { id: 'tile', name: 'Tile', data });
   await packs.cloneUIPack(ada, { id: 'gone' }, { id: 'kept___DBPACK', name: 'Kept', clientid: ada.company });
-  const status = async () => (await fetch(`${service.url}artifact/${cid}/data.json?t=${token}&r=1`)).status;
+  const status = async () => (await fetch(`${service.url}artifact/${cid}/data.json?t=${token}&r=1&k=${await keyOf(ada)}`)).status;
   const remove = (id: string) => service.inside.database.run('DELETE FROM projects WHERE id = ?', id);
   remove('gone');
   expect(await status()).toBe(200);
@@ -169,4 +176,22 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   expect(await status()).toBe(200);
   remove('imported');
   expect(await status()).toBe(404);
+});
+
+test('an application opens for present members and for visitors of the link, and never as a prototype', async () => {
+  const { answer } = await store({ cid: 'secret', files: { 'index.html': page, 'data.json': '{"names":["Ada"]}' } });
+  const read = async (key?: string, path = 'artifact/secret/data.json') =>
+    (await fetch(`${service.url}${path}?t=${answer.artifactToken}&r=1&k=${key}`, { redirect: 'manual' })).status;
+  await projects.addCollaborator(ada, 'first', grace.username, 'Editor');
+  const hers = await keyOf(grace);
+  expect([await read(hers), await read(), await read(await keyOf(ada), 'prototype/secret/1/index.html')]).toEqual([200, 404, 404]);
+  await projects.removeCollaborator(ada, 'first', grace.username);
+  expect(await read(hers)).toBe(404);
+
+  const visitors = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  await projects.updateProjectPublic(ada, { id: 'first', share: true } as never, null);
+  const { frameKey } = await visitors.getProjectInfoData('', 'first');
+  expect(await read(frameKey)).toBe(200);
+  await projects.updateProjectPublic(ada, { id: 'first', share: false } as never, null);
+  expect(await read(frameKey)).toBe(404);
 });

@@ -8,6 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Artifacts, artifactTables } from './Artifacts.ts';
+import { FrameKeys, frameKeyTables } from './FrameKeys.ts';
 import { sendPage } from './send-page.ts';
 import { storeArtifact } from './store-artifact.ts';
 import { change } from './write-artifact.ts';
@@ -19,15 +20,22 @@ interface Wanted {
   readonly file: string;
   readonly t: string;
   readonly r: number;
+  readonly k: string;
   readonly reply: FastifyReply;
 }
 
 /** Small applications that the AI writes, and that run on boards. */
 export default {
-  tables: artifactTables,
+  tables: { ...artifactTables, ...frameKeyTables },
   paths: {
     [`GET ${artifactRoute}` as const]: form(
-      { cid: id, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), r: z.coerce.number().int().nonnegative().catch(0) },
+      {
+        cid: id,
+        file: z.string().regex(/^[\w.-]{1,80}$/),
+        t: text.default(''),
+        r: z.coerce.number().int().nonnegative().catch(0),
+        k: text.default(''),
+      },
       anybody((service, wanted) => send(service, wanted)),
     ),
     /** What a user's own agent has written. It reads the fault of what is refused. */
@@ -48,13 +56,16 @@ export default {
 
 /** Its data lies under our own name. */
 async function send(service: Service, wanted: Wanted): Promise<unknown> {
-  const { cid, file, t: token, r, reply } = wanted;
+  const { cid, file, t: token, r, k: key, reply } = wanted;
+  const isAllowed = service.use(FrameKeys).admits(key, cid, token);
   if (file === 'data.json') {
-    const data = service.use(Artifacts).data(cid, token, r);
+    const data = isAllowed ? service.use(Artifacts).data(cid, token, r) : undefined;
     if (data === undefined) throw new Refusal(gone, 404);
     return reply.header('Cache-Control', 'no-store').type('application/json').send(data);
   }
-  return sendPage(service, reply, { site: cid, file }, service.use(Artifacts).page(cid, token, r), () => sendPicture(service, wanted));
+  return sendPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () =>
+    sendPicture(service, wanted),
+  );
 }
 
 /** One of the project's, by its id. */

@@ -206,6 +206,7 @@ export function readPage(text: string): WrittenArtifact {
     width: clamp(Number(width), 200, 1600),
     height: clamp(Number(height), 120, 1200),
     uses3d: /\b(?:from|import)\s*\(?\s*["']three["']/.test(text),
+    isPrototype: false,
   };
 }
 

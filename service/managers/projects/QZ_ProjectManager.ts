@@ -3,6 +3,7 @@ import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
+import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readSiteMap } from '../sharing/site-map.ts';
 
 export default {
@@ -17,13 +18,18 @@ export default {
         service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
-        ({ service }, project) => ({
+        ({ service, user }, project) => ({
           ...service.projects.open(project),
+          frameKey: service.use(FrameKeys).give(project.id, user.username),
           isdeleted: service.projects.isInTrash(project),
           unsaved: service.edits.unsaved(project.id, ''),
           takesPictures: true,
         }),
-        ({ projects }, project) => ({ ...projects.open(project), takesPictures: true }),
+        (service, project, _given, cookies) => ({
+          ...service.projects.open(project),
+          frameKey: service.use(FrameKeys).give(project.id, null, cookies),
+          takesPictures: true,
+        }),
       ),
       rename: inProject('Editor', ({ service }, project, given) => {
         service.projects.rename(project, given.project.title);

@@ -9,6 +9,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
+import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { drawn } from './page.ts';
 import { withRuntime } from './with-runtime.ts';
 
@@ -22,6 +23,7 @@ interface Wanted {
   readonly version: number;
   readonly file: string;
   readonly t: string;
+  readonly k: string;
   readonly title: string;
   readonly reply: FastifyReply;
 }
@@ -30,16 +32,24 @@ interface Wanted {
 export default {
   paths: {
     [`GET ${prototypeRoute}` as const]: form(
-      { cid: id, version, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), title: text.default('') },
+      { cid: id, version, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), k: text.default(''), title: text.default('') },
       anybody((service, wanted) => send(service, wanted)),
     ),
-    /** Whoever has the token of a prototype sees all of it, and so may take its code. */
+    /** Whoever sees a prototype sees all of it, and so may take its code. */
     'POST /call/api/prototypelite/export/code': form(
-      { cid: id, version, entry: text, screens: z.array(text).max(100).default([]), token: text, title: text.default('') },
-      anybody((service, { cid, version, token, title }) => {
-        if (!service.use(Artifacts).page(cid, token, version)) return { success: false, error: gone };
+      {
+        cid: id,
+        version,
+        entry: text,
+        screens: z.array(text).max(100).default([]),
+        token: text,
+        k: text.default(''),
+        title: text.default(''),
+      },
+      anybody((service, { cid, version, token, k, title }) => {
+        if (!find(service, { cid, version, t: token, k })) return { success: false, error: gone };
         const url = new URL(`prototype/${cid}/${version}/${zip}`, service.url);
-        url.search = new URLSearchParams({ t: token, title }).toString();
+        url.search = new URLSearchParams({ t: token, k, title }).toString();
         return { success: true, url: url.href };
       }),
     ),
@@ -50,13 +60,14 @@ const zip = 'code.zip';
 
 /** Under its own name a prototype has its pages and pictures; under ours only its code, and the way there. */
 async function send(service: Service, wanted: Wanted): Promise<unknown> {
-  const { cid, file, t: token, reply } = wanted;
+  const { cid, file, t: token, k: key, reply } = wanted;
   const { hostname, url } = reply.request;
-  const found = service.use(Artifacts).page(cid, token, wanted.version);
+  const found = find(service, wanted);
   if (!found) throw new Refusal(gone, 404);
   reply.header('Cache-Control', 'no-store');
   if (file === zip) return sendCode(service, wanted, found.page);
-  const host = embedHostOf(cid);
+  // What one types into it, no page reads that somebody has stored under its name elsewhere.
+  const host = embedHostOf(`prototype ${cid} ${token}`);
   reply.header('Content-Security-Policy', policy);
   if (hostname !== host) {
     const address = new URL(url, service.url);
@@ -68,8 +79,14 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   }
-  const page = await drawn(found.page, (picture) => `${picture}?t=${encodeURIComponent(token)}`);
+  const page = await drawn(found.page, (picture) => `${picture}?${new URLSearchParams({ t: token, k: key })}`);
   return reply.type('text/html; charset=utf-8').send(withRuntime(page, file === 'index.html' ? '' : file.slice(0, -5)));
+}
+
+/** An application is none: here it would have storage of its own. */
+function find(service: Service, { cid, version, t: token, k: key }: Pick<Wanted, 'cid' | 'version' | 't' | 'k'>) {
+  const found = service.use(FrameKeys).admits(key, cid, token) ? service.use(Artifacts).page(cid, token, version) : undefined;
+  return found?.isPrototype ? found : undefined;
 }
 
 /** One of the project's, by its id. */

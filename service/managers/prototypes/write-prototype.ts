@@ -162,7 +162,7 @@ async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
   const look = brand && { accent: mainColorOf(brand), headingFont: brand.headingFont, bodyFont: brand.bodyFont };
   const page = pageOf(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), linked);
   const { w: width, h: height } = DEVICES[device];
-  return { page: await illustrate(asking, wanted, page), data: '', title, width, height, uses3d: false };
+  return { page: await illustrate(asking, wanted, page), data: '', title, width, height, uses3d: false, isPrototype: true };
 }
 
 const isInLibrary = ({ caller, projectId }: Asking, picture: string): boolean =>

@@ -1,3 +1,4 @@
+import { keepFrameKey } from '#common/frame-key.ts';
 import { QZ_PackManager, QZ_ProjectManager, QZ_RevisionManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
@@ -59,6 +60,7 @@ export class ServiceStore implements ProjectStore {
     const [, answer] = await asked;
     this.admit = undefined;
     this.takesPictures = answer.takesPictures ?? false;
+    keepFrameKey(answer.frameKey);
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
   }
 

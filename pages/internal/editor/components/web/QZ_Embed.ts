@@ -29,7 +29,7 @@ import {
   withProperties,
 } from '../base/kind.ts';
 import { QZ_ArtifactClock } from '../base/service-clock.ts';
-import { getCurrentUserId } from '../workshop/base/people.ts';
+import { getCurrentUserId, idInApplications } from '../workshop/base/people.ts';
 
 /** What is known of the page at `url`. */
 interface Details {
@@ -106,7 +106,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     const library = video && (await qz_main.editorController?.use('artifactLibrary'));
     const at = Date.now() + QZ_ArtifactClock.offset;
     const pb = { id: video?.id, playing: false, pos: video?.start, at, title: '', dur: 0 };
-    await library?.replace(this, crewdeckId, { own: { uid: getCurrentUserId() ?? '', at }, pb });
+    await library?.replace(this, crewdeckId, { own: { uid: idInApplications(getCurrentUserId() ?? ''), at }, pb });
   }
 
   async askAddress(): Promise<void> {

@@ -1,6 +1,7 @@
 import './artifact.css';
 import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -29,7 +30,7 @@ import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '../../components/base/service-clock.ts';
-import { getCurrentUserId, getCurrentUserName, roomMembers } from '../../components/workshop/base/people.ts';
+import { getCurrentUserId, getCurrentUserName, idInApplications, roomMembers } from '../../components/workshop/base/people.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
@@ -37,7 +38,7 @@ import { drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
 import { Framed } from './Framed.ts';
-import { idInApplications, personFor, personMeant } from './known-people.ts';
+import { personFor, personMeant } from './known-people.ts';
 import { pointerTo } from './library-pointer.ts';
 import { friendlyError } from './problems.ts';
 import { tend } from './tending.ts';
@@ -478,7 +479,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 }
 
-const addressOf = (path: string): string => (path ? `${QZ_Global.getNodeServerURL()}/${path}` : '');
+const addressOf = (path: string): string => (path ? withFrameKey(`${QZ_Global.getNodeServerURL()}/${path}`) : '');
 
 function pointerOf(answer: Answer, before: ArtifactPointer): ArtifactPointer {
   const { artifactPath, artifactEntry, artifactToken, artifactCid, artifactRev, artifactDataRev, artifactVersion, cid } = answer;

@@ -1,11 +1,6 @@
-import { getMD5 } from '#common/utils/addresses.ts';
 import { initials } from '#common/widgets/avatar.ts';
 import type { ArtifactUser } from '#contract/powerups/artifact/messages.ts';
-import { getCurrentUserId, roomMembers } from '../../components/workshop/base/people.ts';
-
-/** The same for a person in all windows of a project. It says nothing to an application, which could pass it on. */
-export const idInApplications = (username: string): string =>
-  username && `u${getMD5(`${qz_main.editorController?.projectObj?.id ?? ''} ${username.toLowerCase()}`)}`;
+import { getCurrentUserId, idInApplications, roomMembers } from '../../components/workshop/base/people.ts';
 
 /** Whom an application means by an id. */
 export const personMeant = (id: string): string | undefined =>

@@ -1,6 +1,7 @@
 import '../artifact/artifact.css';
 import './prototype.css';
 import { html, nothing } from 'lit';
+import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
@@ -91,7 +92,7 @@ export class QZ_PrototypeLite_ID
 
   getPrototypeURL({ pointer } = this.record): string {
     const path = prototypePath(pointer);
-    return path && `${QZ_Global.getNodeServerURL()}/${path}`;
+    return path && withFrameKey(`${QZ_Global.getNodeServerURL()}/${path}`);
   }
 
   getDisplayURL(record = this.record): string {

@@ -1,3 +1,4 @@
+import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -18,7 +19,7 @@ export async function exportCode(prototype: QZ_PrototypeLite_ID): Promise<void> 
   display_ActionIndicator('Preparing code export…', 60_000);
   try {
     const { version, entry, screens = [entry], token } = pointer;
-    const reply = await fetch(`${QZ_Global.getNodeServerURL()}/call/api/prototypelite/export/code`, {
+    const reply = await fetch(withFrameKey(`${QZ_Global.getNodeServerURL()}/call/api/prototypelite/export/code`), {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ cid: pointer.cid || cid, version, entry, screens, token, title }),

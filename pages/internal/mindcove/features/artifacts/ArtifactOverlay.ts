@@ -1,6 +1,7 @@
 import '#editor/powerups/artifact/artifact.css';
 import './overlay.css';
 import { html, render } from 'lit';
+import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
@@ -223,4 +224,4 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   }
 }
 
-const addressOf = (path: string): string => (path ? `${QZ_Global.getNodeServerURL()}/${path}` : '');
+const addressOf = (path: string): string => (path ? withFrameKey(`${QZ_Global.getNodeServerURL()}/${path}`) : '');

@@ -1,3 +1,4 @@
+import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { postAsUser } from '#common/remote.ts';
 import type { ArtifactFiles, ArtifactVersion, ToolFrame } from '#contract/ai/agent-frames.ts';
@@ -37,7 +38,7 @@ export async function readArtifactFiles(editor: BoardController, { cid, version 
   if (!id || !token) return {};
   const read = async (file: string, revision = 0) => {
     const address = `${QZ_Global.getNodeServerURL()}/artifact/${encodeURIComponent(id)}/${file}`;
-    const reply = await fetch(`${address}?${new URLSearchParams({ t: token, r: String(revision) })}`);
+    const reply = await fetch(withFrameKey(`${address}?${new URLSearchParams({ t: token, r: String(revision) })}`));
     if (!reply.ok) throw new Error('This artifact cannot be read.');
     return reply.text();
   };

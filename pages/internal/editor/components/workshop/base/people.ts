@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { getMD5 } from '#common/utils/addresses.ts';
 import type { RoomMember } from '#editor/room/RoomState.ts';
 
 /** Nothing while nobody is signed in. */
@@ -21,3 +22,7 @@ export const getMemberProfileImage = (userId?: string): string => memberOf(userI
 
 /** Visitors of a public link learn nobody's name. */
 export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
+
+/** The same for a person in all windows of a project. It says nothing to an application, which could pass it on. */
+export const idInApplications = (username: string): string =>
+  username && `u${getMD5(`${globalThis.qz_main?.editorController?.projectObj?.id ?? ''} ${username.toLowerCase()}`)}`;

@@ -1,0 +1,70 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import type { Service } from '../../Service.ts';
+import type { Tables } from '../../store/Database.ts';
+import { PublicLinks } from '../../store/PublicLinks.ts';
+import { Artifacts } from './Artifacts.ts';
+
+export const frameKeyTables: Tables = {
+  frameSecret: 'CREATE TABLE frameSecret (only INTEGER PRIMARY KEY CHECK (only = 1), secret BLOB NOT NULL)',
+};
+
+interface Guest {
+  readonly projectid: string;
+  readonly username: string | null;
+  /** What opens the link for a visitor. */
+  readonly cookies: string;
+  readonly expires: number;
+}
+
+/** Longer than a window stays open. */
+const week = 7 * 86_400_000;
+const [cipher, wordLength, tagLength] = ['aes-256-gcm', 12, 16] as const;
+
+/**
+ * Applications and prototypes run under hosts of their own, which get no cookie of the service. So each window that opens a project gets a
+ * key, by which the service knows at every request who it is, and whether they may still see the project. Only the service can read it: the
+ * application sees it too. The token of an application only names it.
+ */
+export class FrameKeys {
+  private readonly secret: Buffer;
+
+  constructor(private readonly service: Service) {
+    const { database } = service;
+    database.run('INSERT OR IGNORE INTO frameSecret VALUES (1, ?)', randomBytes(32));
+    this.secret = (database.get<{ secret: Buffer }>('SELECT secret FROM frameSecret') as { secret: Buffer }).secret;
+  }
+
+  give(projectid: string, username: string | null, cookies = ''): string {
+    const own = cookies.split('; ').filter((cookie) => cookie.startsWith(`visit-${projectid}=`));
+    const guest: Guest = { projectid, username, cookies: own.join('; '), expires: Date.now() + week };
+    const word = randomBytes(wordLength);
+    const writing = createCipheriv(cipher, this.secret, word);
+    const written = Buffer.concat([writing.update(JSON.stringify(guest)), writing.final()]);
+    return Buffer.concat([word, writing.getAuthTag(), written]).toString('base64url');
+  }
+
+  /** Whether somebody may see an application: what lies in a project is for its present members and the visitors of its link. */
+  admits(key: string, cid: string, token: string): boolean {
+    const guest = this.read(key);
+    if (!guest || guest.expires < Date.now()) return false;
+    const { accounts, projects } = this.service;
+    const { projectid, username, cookies } = guest;
+    const places = this.service.use(Artifacts).projectsOf(cid, token);
+    const user = username === null ? undefined : accounts.find(username);
+    if (user) return places.some(({ id }) => projects.find(user, id) !== undefined);
+    const isVisitor = username === null && this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
+    return isVisitor && places.some(({ id }) => id === projectid);
+  }
+
+  private read(key: string): Guest | undefined {
+    const bytes = Buffer.from(key, 'base64url');
+    if (bytes.length <= wordLength + tagLength) return undefined;
+    try {
+      const reading = createDecipheriv(cipher, this.secret, bytes.subarray(0, wordLength), { authTagLength: tagLength });
+      reading.setAuthTag(bytes.subarray(wordLength, wordLength + tagLength));
+      return JSON.parse(String(Buffer.concat([reading.update(bytes.subarray(wordLength + tagLength)), reading.final()])));
+    } catch {
+      return undefined;
+    }
+  }
+}
