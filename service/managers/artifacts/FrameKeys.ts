@@ -26,12 +26,12 @@ const [cipher, wordLength, tagLength] = ['aes-256-gcm', 12, 16] as const;
  * application sees it too. The token of an application only names it.
  */
 export class FrameKeys {
-  private readonly secret: Buffer;
+  private readonly secret: Uint8Array;
 
   constructor(private readonly service: Service) {
     const { database } = service;
     database.run('INSERT OR IGNORE INTO frameSecret VALUES (1, ?)', randomBytes(32));
-    this.secret = (database.get<{ secret: Buffer }>('SELECT secret FROM frameSecret') as { secret: Buffer }).secret;
+    this.secret = (database.get<{ secret: Uint8Array }>('SELECT secret FROM frameSecret') as { secret: Uint8Array }).secret;
   }
 
   give(projectid: string, username: string | null, cookies = ''): string {
