@@ -151,7 +151,8 @@ class Edit<Value> {
     } else if (event.key === 'Escape' && this.isUnsettled) {
       event.stopPropagation();
       event.preventDefault();
-      field.value = this.settledText;
+      // Several lines are more than a slip: they stay.
+      if (field instanceof HTMLInputElement) field.value = this.settledText;
       this.chooseAll();
       this.commit();
     } else if (event.key === 'Escape') {

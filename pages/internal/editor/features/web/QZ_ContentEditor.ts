@@ -92,6 +92,8 @@ export class QZ_ContentEditor {
     if (!undo || !page) return;
     const body = page.body.cloneNode(true) as HTMLElement;
     for (const element of body.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
+    // The browser leaves an empty one where somebody has typed.
+    for (const element of body.querySelectorAll('[style=""]')) element.removeAttribute('style');
     if (body.innerHTML === markupBefore) return;
     this.markupBefore = body.innerHTML;
     this.step.add(undo, () => block.saveHTML(body.innerHTML));
