@@ -45,7 +45,10 @@ export function openPreview(project: QZ_Project): Promise<void> {
     document.addEventListener('keydown', (event) => useKey(event, file, viewer), { signal });
     matchMedia('(width < 992px)').addEventListener('change', ({ matches }) => matches && comments.closeCommentMode(), { signal });
     // A field that goes with its dialog does not report that it was left.
-    signal.addEventListener('abort', () => void file.saveNotesHandler());
+    signal.addEventListener('abort', () => {
+      void file.saveNotesHandler();
+      void comments.editCommentSubmitHandler();
+    });
   };
   return file.open({ bar, body, start });
 }

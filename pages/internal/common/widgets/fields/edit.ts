@@ -1,6 +1,7 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
 import { joinUnfinished } from '../../unfinished.ts';
+import { focusedElement } from '../../utils/focus.ts';
 import { signOf } from '../../utils/key-name.ts';
 import { mergePlainWords } from '../../utils/merge-words.ts';
 import { fillPanelsNow, focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
@@ -148,6 +149,8 @@ class Edit<Value> {
       // What was written has led to a question, which the same key would answer.
       if (document.activeElement instanceof HTMLButtonElement) event.preventDefault();
       focusCanvas(this.field);
+      // It is no new line of the text that has the keys again.
+      if (focusedElement()?.matches('textarea:not(#qzclipboard), [contenteditable]:not(#qzclipboard)')) event.preventDefault();
     } else if (event.key === 'Escape' && this.isUnsettled) {
       event.stopPropagation();
       event.preventDefault();

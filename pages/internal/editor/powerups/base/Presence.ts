@@ -43,9 +43,8 @@ export class Presence {
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
     const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
     editor.canvas.holder.addEventListener('pointerdown', press, options);
-    // The toolbar hands the keys back to the canvas, where Delete would take the whole component. The browser still has to put the caret there.
-    const takeBack = () => this.entered && document.activeElement?.id === 'qzclipboard' && this.takeKeys();
-    addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && queueMicrotask(takeBack), options);
+    // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
+    addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
     // A side that opened later would move the view from under the next press.
     Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
     this.show();
