@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openNewFile } from './harness/open-file.ts';
+import { openProject } from './harness/open-project.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -154,4 +155,17 @@ test('a profile that another browser uses is left alone', async () => {
   await mkdir(browserFolder);
   await symlink(`host-${other.pid}`, join(browserFolder, 'SingletonLock'));
   await expect(startApplication({ settings: { QZ_PROFILE: profile } })).rejects.toThrow('is in use by another browser');
+});
+
+test('without a network an editor asks the service itself, which may run on this very machine', async () => {
+  const { editor } = await openProject(await startApplication());
+  const answered = editor.waitForResponse((response) => new URL(response.url()).pathname === '/');
+  await editor.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { value: false });
+    dispatchEvent(new Event('offline'));
+  });
+  await answered;
+  await editor.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await editor.evaluate(() => qz_main.OFFLINE)).toBe(false);
+  await editor.getByRole('button', { name: 'Comment' }).first().waitFor();
 });

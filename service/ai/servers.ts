@@ -13,7 +13,7 @@ export interface ModelServer {
   isPlain?: boolean;
 }
 
-export const noModel = 'No AI model is set up. Start Ollama or LM Studio on this machine, or see the README.';
+export const noModel = 'No AI model is set up. "AI" in the account settings says how to get one.';
 export const noAnswer = 'The AI model does not answer. Is its server running?';
 
 /** Where Ollama, LM Studio and llama.cpp listen. */
