@@ -92,10 +92,13 @@ export function placeTodo(automation: Automation, catalogue: Catalogue, options:
   return open.length > 0 ? `Pick what goes in ${open.map(({ label }) => label.toLowerCase()).join(' and ')} so it can work.` : undefined;
 }
 
+/** Objects put keys that are whole numbers before all others. With a blank a column called "2024" stays where it is. */
+export const columnKey = (name: string): string => (/^\d+$/.test(name.trim()) ? ` ${name.trim()}` : name.trim());
+
 /** A column keeps its place and what goes into it. Nothing changes where another one has that name. */
 export function renameColumn(automation: Automation, from: string, to: string): Automation {
   const mapping = mappingOf(automation);
-  const name = to.trim();
+  const name = columnKey(to);
   if (!name || name === from || Object.hasOwn(mapping, name)) return automation;
   return withMapping(automation, Object.fromEntries(Object.entries(mapping).map(([key, value]) => [key === from ? name : key, value])));
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { automationOf, catalogue } from './catalogue.fixture.ts';
 import type { Run } from './run.ts';
-import { pillOf, runSteps, runText, runView, usualRun, watchedWith } from './runs.ts';
+import { endedSteps, pillOf, runSteps, runText, runView, usualRun, watchedWith } from './runs.ts';
 
 const run = (parts: Partial<Run> = {}): Run => ({ id: 'r', status: 'done', createdAt: '', triggerKind: 'manual', credits: 0, ...parts });
 const lasting = (seconds: number, status: Run['status'] = 'done') =>
@@ -56,7 +56,11 @@ test('the bar creeps through the steps and never fills by itself', () => {
   ]);
   const sending = watchedWith(drawing, run({ thenStatus: 'sending', boardId: 'b' }), 20_000);
   expect(runView(sending, steps, 9e9)).toMatchObject({ share: 99, boardId: 'b', label: 'Sending: email it' });
-  expect(runView({ ...start, stage: 'waiting' }, steps, 0)).toMatchObject({ label: 'Starting', share: 0 });
+  // A stage that is no step of this run belongs to the one before it: what is placed is drawn there too.
+  const placing = runSteps({ ...whole, make: { ...whole.make, build: 'place' } }, catalogue);
+  expect(runView({ ...start, stage: 'drawing' }, placing, 0)).toMatchObject({ label: 'Adding it to the board' });
+  const unsent = endedSteps(steps, drawing, run({ status: 'done', thenStatus: 'failed' }));
+  expect(unsent.map(({ state }) => state)).toEqual(['done', 'done', 'done', 'done', 'todo']);
 });
 
 test.each<[Partial<Run>, string]>([

@@ -66,6 +66,9 @@ export function endedWith(watched: Watched, run: Run, now: number): Watched {
   return stage ? { ...last, took: { ...took, [stage]: now - stageStart } } : last;
 }
 
+/** In the order in which they come. */
+const stages: readonly RunStage[] = ['reading', 'waiting', 'making', 'placing', 'drawing', 'picture', 'sending'];
+
 export interface RunView {
   readonly label: string;
   /** In whole percent. */
@@ -79,7 +82,8 @@ export interface RunView {
 /** How far a run has come. Nobody knows how long a step takes: its share grows ever more slowly until the next one begins. */
 export function runView({ start, stage, stageStart = start, took, run }: Watched, steps: readonly Step[], now: number): RunView {
   const total = steps.reduce((sum, { expected }) => sum + expected, 0);
-  const index = steps.findIndex(({ id }) => id === stage);
+  // A run that places items draws them in the step that adds them to the board.
+  const index = stage ? steps.findLastIndex(({ id }) => stages.indexOf(id) <= stages.indexOf(stage)) : -1;
   const current = steps[index];
   const creep = (milliseconds: number, expected: number) => 1 - Math.exp(-milliseconds / 1000 / expected);
   const before = steps.slice(0, Math.max(0, index)).reduce((sum, { expected }) => sum + expected, 0);
@@ -180,6 +184,10 @@ export function runText(run: Run, automation: Pick<Automation, 'then'>, catalogu
   if (thenStatus === 'sent') return `Made it, then did this: ${phrase}.`;
   return thenStatus === 'failed' ? `Made it, but it was not sent: ${thenReason ?? ''}` : 'Made it.';
 }
+
+/** The steps of a run that has ended, with what each took. What was not sent is not ticked. */
+export const endedSteps = (steps: readonly Step[], { took }: Watched, { thenStatus }: Run): RunView['steps'] =>
+  steps.map(({ id, label }) => ({ label, state: id === 'sending' && thenStatus !== 'sent' ? 'todo' : 'done', time: took[id] }));
 
 /** Nothing is to be waited for any more. */
 export const hasEnded = (run: Run): boolean => !isUnderWay(run);

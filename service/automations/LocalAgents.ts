@@ -20,6 +20,7 @@ const missing = 'No local agent is connected. Let Quazel AI make it, or connect 
 interface Job {
   readonly work: AgentWork;
   end(answer: string | Error): void;
+  readonly isTaken?: () => void;
 }
 
 /** The agents that users have brought, which write what their automations make. They ask for work with a token of their user. */
@@ -57,18 +58,19 @@ export class LocalAgents {
     const next = this.jobs.get(key)?.shift();
     if (!next) return {};
     this.begun.set(next.work.id, next);
+    next.isTaken?.();
     const { username: _, ...work } = next.work;
     return { work };
   }
 
-  /** Refuses where the user's agent is not there. */
-  modelOf(username: string): Model {
+  /** Refuses where the user's agent is not there. `isTaken` hears when it begins with the work. */
+  modelOf(username: string, isTaken?: () => void): Model {
     const key = username.toLowerCase();
     if (Date.now() - (this.heard.get(key) ?? 0) > patience) throw new Refusal(missing);
-    return new AgentModel((work, signal) => this.ask({ ...work, id: randomUUID(), username: key }, signal));
+    return new AgentModel((work, signal) => this.ask({ ...work, id: randomUUID(), username: key }, signal, isTaken));
   }
 
-  private ask(work: AgentWork, signal: AbortSignal): Promise<string> {
+  private ask(work: AgentWork, signal: AbortSignal, isTaken?: () => void): Promise<string> {
     return new Promise((resolve, reject) => {
       const end = (answer: string | Error) => {
         clearTimeout(timer);
@@ -81,7 +83,7 @@ export class LocalAgents {
         if (answer instanceof Error) reject(answer);
         else resolve(answer);
       };
-      const job: Job = { work, end };
+      const job: Job = { work, end, ...(isTaken && { isTaken }) };
       const timer = setTimeout(end, answerTime, new Refusal('Your local agent did not answer in time.'));
       signal.addEventListener('abort', () => end(signal.reason), { once: true });
       this.jobs.set(work.username, [...(this.jobs.get(work.username) ?? []), job]);

@@ -169,7 +169,8 @@ export class Runner {
     }
     if (cause.boardId) owner.project(cause.boardId);
     const isOwn = make.agent === 'local';
-    const model = isOwn ? service.use(LocalAgents).modelOf(row.username) : usual;
+    const isTaken = () => runs.change(run.id, { stage: 'making' });
+    const model = isOwn ? service.use(LocalAgents).modelOf(row.username, isTaken) : usual;
 
     const copies = make.build === 'place' && make.readBy !== 'ai';
     runs.change(run.id, {
@@ -183,7 +184,7 @@ export class Runner {
       return skip(read.length === 0 ? 'There was nothing new to read.' : `Nothing was about ${make.filter.trim()}.`);
     }
 
-    runs.change(run.id, { stage: make.build === 'place' ? 'placing' : 'making' });
+    runs.change(run.id, { stage: make.build === 'place' ? 'placing' : isOwn ? 'waiting' : 'making' });
     const write = () => makeOf({ caller: owner, model, signal }, { ...record, in: place }, items);
     // An update is asked for by the window, which knows what is there.
     const isCounted = !copies && !isOwn && (place.mode !== 'item' || make.build === 'place');
@@ -193,7 +194,8 @@ export class Runner {
     const kept: Kept = { what, title, spaceId: place.spaceid, isOwnBoard: !place.boardId, isPictured: then !== null };
     runs.change(run.id, {
       made: JSON.stringify(kept),
-      stage: 'drawing',
+      // What an update is to say is only asked for by the window that draws it.
+      stage: what.kind === 'update' ? 'making' : 'drawing',
       boardId: place.boardId || run.boardId || randomUUID(),
       credits: isCounted && credits.total > 0 ? 1 : 0,
     });

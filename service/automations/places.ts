@@ -1,5 +1,6 @@
 import type { Place, SavedAutomation } from '#contract/automations/record.ts';
 import type { Caller } from '../base/Caller.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { listFrames } from './frames.ts';
 
@@ -8,7 +9,9 @@ type KeptPlace = SavedAutomation['in'];
 /** Refuses with the reason for which the owner cannot put anything there. */
 export function checkPlace(owner: Caller, { mode, spaceid, boardId }: KeptPlace): void {
   if (mode === 'new') owner.place(spaceid);
-  if (mode === 'board' || mode === 'item') owner.project(boardId, 'Editor');
+  if (mode !== 'board' && mode !== 'item') return;
+  // In a wireframe it would lie in the middle of somebody's screens.
+  if (owner.project(boardId, 'Editor').drawingType === 'wireframe') throw new Refusal('Automations add to whiteboards only.');
 }
 
 /** With the names under which its owner sees it. */

@@ -25,8 +25,8 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   const content = html`<div class="qz-notice">
     ${iconName && icon(iconName)}<span>${text}</span>${action && html`<button @click=${act}>${action}</button>`}
   </div>`;
-  place();
   render(content, region);
+  place();
   const hideLater = () => {
     clearTimeout(timer);
     timer = window.setTimeout(() => (region?.matches(':hover, :focus-within') ? hideLater() : hide()), time);
@@ -57,7 +57,10 @@ const leftNotice = 'notice';
 
 function hide(): void {
   clearTimeout(timer);
-  if (region) render('', region);
+  if (!region) return;
+  render('', region);
+  // An empty strip would count as an open menu.
+  if (region.matches(':popover-open')) region.hidePopover();
 }
 
 function createRegion(): HTMLElement {
@@ -72,7 +75,7 @@ function createRegion(): HTMLElement {
 
 /** Above all else, in the middle of the work, and over the tools at its foot. */
 function place(): void {
-  if (!region) return;
+  if (!region || !shownNotice()) return;
   const parent = floatingParent();
   if (region.parentElement !== parent) parent.append(region);
   if (!region.matches(':popover-open')) region.showPopover();

@@ -98,7 +98,7 @@ function addRows(table: QZ_BoardTable_ID, items: readonly PlacedItem[], isNew: b
   if (!isNew) return void table.change('addrows', { rows: items, people });
   const columns = Object.keys(items[0] ?? {});
   const rows = items.map((item) => columns.map((name) => item[name] ?? ''));
-  table.change('replace', { table: tableFromGrid([columns, ...rows], table.document?.style, people) });
+  table.change('replace', { table: tableFromGrid([columns.map((name) => name.trim()), ...rows], table.document?.style, people) });
 }
 
 /** In rows of five. */

@@ -33,9 +33,10 @@ export abstract class SigningIn {
   /** The app that the user may want to disconnect. */
   leaving = '';
   readonly messages = new Map<string, Message>();
-  private attempts = 0;
-  /** Names the sign-in for which a browser is out. */
-  private browser = '';
+  /** How often the user has tried each app: only the latest attempt is told of. */
+  private readonly attempts = new Map<string, number>();
+  /** Names the sign-in to each app for which a browser is out. */
+  private readonly browsers = new Map<string, string>();
 
   abstract readonly all: readonly App[];
   protected abstract readonly ask: AskSignIns;
@@ -84,17 +85,15 @@ export abstract class SigningIn {
     else this.openForm(id);
   }
 
-  /** Only the latest attempt is told of. */
   async connectKey(id: string, initParams: Readonly<Record<string, string>>): Promise<void> {
-    const attempt = ++this.attempts;
+    const isLatest = this.begin(id);
     const name = this.nameOf(id);
-    for (const [other, { busy }] of this.messages) if (busy) this.messages.delete(other);
     this.say(id, { busy: `Checking the key with ${name}`, isConnecting: true });
     try {
       const answer = await this.ask('connect', { appId: id, initParams });
-      if (attempt === this.attempts && 'resumed' in answer) await this.connected(id, answer.resumed);
+      if (isLatest() && 'resumed' in answer) await this.connected(id, answer.resumed);
     } catch {
-      if (attempt === this.attempts) this.say(id, { error: `${name} did not accept that. Check the key and try again.` });
+      if (isLatest()) this.say(id, { error: `${name} did not accept that. Check the key and try again.` });
     }
   }
 
@@ -103,12 +102,10 @@ export abstract class SigningIn {
     const app = this.all.find((each) => each.id === id);
     if (!app || app.signIn === 'none') return;
     const { name } = app;
-    const attempt = ++this.attempts;
-    const isLatest = () => attempt === this.attempts;
+    const isLatest = this.begin(id);
     this.say(id, { busy: `Sign in to ${name} in your browser`, isConnecting: true });
-    this.forgetBrowser();
     const state = crypto.randomUUID();
-    this.browser = state;
+    this.browsers.set(id, state);
     try {
       const answer = await this.ask('connect', { appId: id, initParams: {}, back: await shell.awaitBrowser(state) });
       if (!isLatest() || !('url' in answer)) return;
@@ -126,14 +123,18 @@ export abstract class SigningIn {
     }
   }
 
-  private forgetBrowser(): void {
-    if (this.browser) void shell.forgetBrowser(this.browser);
-    this.browser = '';
+  /** Ends what is under way for this app. */
+  private begin(id: string): () => boolean {
+    const attempt = (this.attempts.get(id) ?? 0) + 1;
+    this.attempts.set(id, attempt);
+    const browser = this.browsers.get(id);
+    if (browser) void shell.forgetBrowser(browser);
+    this.browsers.delete(id);
+    return () => attempt === this.attempts.get(id);
   }
 
   cancel(id: string): void {
-    this.attempts++;
-    this.forgetBrowser();
+    this.begin(id);
     this.messages.delete(id);
     // It may have been accepted by then.
     void this.reload();

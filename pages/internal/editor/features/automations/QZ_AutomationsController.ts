@@ -7,6 +7,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isCopied } from '#common/utils/clipboard.ts';
 import { isTextField } from '#common/utils/focus.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -86,6 +87,9 @@ export class QZ_AutomationsController {
   shownRun: ShownRun | null = null;
   readonly watch: RunWatch = new RunWatch();
   private clock = 0;
+  /** The runs that this window has started or sent on, also those that are not on show any more. */
+  private readonly followed = new Set<string>();
+  private sendWatch = new RunWatch();
 
   history: { readonly id: string; readonly filter: HistoryFilter; readonly runs: readonly Run[]; readonly problem?: string } | null = null;
 
@@ -168,6 +172,8 @@ export class QZ_AutomationsController {
     this.editor.enableShortcuts();
     qz_main.sidebarController?.automationsShown(false);
     this.redraw();
+    // What had the focus goes with the view.
+    inNextFrame(() => !this.isShown && focusCanvas(this.editor.canvas.holder));
   }
 
   draw(): unknown {
@@ -178,7 +184,8 @@ export class QZ_AutomationsController {
 
   /** What no field or menu has taken. */
   private readonly useKey = (event: KeyboardEvent): void => {
-    const isTaken = event.defaultPrevented || isTextField(event.target as Element) || document.querySelector(':popover-open, dialog:modal');
+    const isOpen = document.querySelector(':popover-open:not(.qz-notices), dialog:modal');
+    const isTaken = event.defaultPrevented || isTextField(event.target as Element) || isOpen;
     if (event.key !== 'Escape' || !this.isShown || isTaken) return;
     event.preventDefault();
     if (!this.building.closeOpen() && !this.apps.closeOpen()) this.close();
@@ -186,7 +193,8 @@ export class QZ_AutomationsController {
 
   get board(): { readonly id: string; readonly title: string } | null {
     const { projectObj } = this.editor;
-    return projectObj && !qz_main.FILEMODE ? { id: projectObj.id, title: projectObj.title || 'This board' } : null;
+    // Nothing is made in the middle of somebody's screens.
+    return projectObj && qz_main.IDEAMODE && !qz_main.FILEMODE ? { id: projectObj.id, title: projectObj.title || 'This board' } : null;
   }
 
   get targets(): readonly Target[] {
@@ -484,7 +492,15 @@ export class QZ_AutomationsController {
     }
   }
 
+  /** In the builder that is what stands there now, saved first. */
+  async runAgain(automation: KeptAutomation): Promise<void> {
+    const { builder } = this.building;
+    if (this.view === 'builder' && builder?.copy.id === automation.id) await builder.run();
+    else await this.run(automation);
+  }
+
   private follow({ id }: KeptAutomation, run: Run): void {
+    this.followed.add(run.id);
     this.shownRun = { automation: id, watched: watchedWith({ start: Date.now(), took: {} }, run, Date.now()) };
     clearInterval(this.clock);
     this.clock = window.setInterval(
@@ -514,14 +530,16 @@ export class QZ_AutomationsController {
     if (run.mayHaveArrived && !(await confirm('Send it a second time?', question))) return;
     await this.attempt(id, async () => {
       const { run: sending } = await automationCall('send', { id, run: run.id, ...(run.mayHaveArrived && { again: true }) });
-      if (this.view === 'list') this.follow(automation, sending);
-      else
-        void this.watch.watchRun(
-          id,
-          run.id,
-          () => this.view === 'history' && this.history?.id === id && this.showHistory(id),
-          () => {},
-        );
+      // The card of a run follows that, and a run of the history goes on beside whatever is on show.
+      if (this.view !== 'history') return this.follow(automation, sending);
+      this.sendWatch.stop();
+      this.sendWatch = new RunWatch();
+      void this.sendWatch.watchRun(
+        id,
+        run.id,
+        () => this.view === 'history' && this.history?.id === id && this.showHistory(id),
+        () => {},
+      );
     });
     if (this.view === 'history' && this.history?.id === id) await this.showHistory(id);
   }
@@ -530,7 +548,7 @@ export class QZ_AutomationsController {
   hears(automation: string, { id, triggerKind }: Run): boolean {
     const isFollowed = this.shownRun?.watched.run?.id === id;
     if (this.isShown && (isFollowed || this.shownId === automation)) return false;
-    return isFollowed || triggerKind !== 'manual';
+    return this.followed.has(id) || triggerKind !== 'manual';
   }
 
   async showHistory(id: string, filter: HistoryFilter = this.history?.id === id ? this.history.filter : ''): Promise<void> {

@@ -124,7 +124,8 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const { card } = this;
     const told = (done: number) => card instanceof BoardPlan && done > 0 && card.tell(generated(done, items.length));
     const said = await this.processMultiBoardResults(title, items, signal, { told }).catch(endOf);
-    const stopped = signal.aborted ? said : 'The local agent stopped before finishing the board.';
+    // The reason, where it is known, such as used-up credits.
+    const stopped = said || 'The local agent stopped before finishing the board.';
     if (card instanceof BoardPlan) card.tell(said.startsWith('I have') ? 'Your board is ready.' : stopped);
     return said;
   }

@@ -4,7 +4,7 @@ import { progressBar } from '#common/widgets/progress.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { fixOf } from '#contract/automations/remarks.ts';
 import type { Run } from '#contract/automations/run.ts';
-import { durationOf, type RunView, runText, runView } from '#contract/automations/runs.ts';
+import { durationOf, endedSteps, type RunView, runText, runView } from '#contract/automations/runs.ts';
 import type { QZ_AutomationsController as Controller, ShownRun } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined } from './texts.ts';
 
@@ -27,7 +27,7 @@ const stepList = (steps: RunView['steps']): TemplateResult =>
 
 const titles = { done: 'Made it', skipped: 'Skipped', failed: 'Did not finish', queued: 'Waiting', running: 'Running' };
 
-function endCard(controller: Controller, automation: KeptAutomation, run: Run, { took }: ShownRun['watched']): TemplateResult {
+function endCard(controller: Controller, automation: KeptAutomation, run: Run, watched: ShownRun['watched']): TemplateResult {
   const { status, thenStatus, thenReason, reason, boardId, boardTitle = 'the board', credits } = run;
   const isUnsent = status === 'done' && thenStatus === 'failed';
   const isBad = status === 'failed' || isUnsent;
@@ -40,10 +40,10 @@ function endCard(controller: Controller, automation: KeptAutomation, run: Run, {
   return html`<div class="automations-run ${isBad ? 'is-danger' : status === 'done' ? 'is-success' : ''}" role="status">
     <p class="qz-line"><b class="qz-grow">${isUnsent ? 'Made it, but not sent' : titles[status]}</b><span class="qz-count">${joined(time === undefined ? '' : duration(time), creditsText(credits))}</span></p>
     ${text ? html`<p>${text}</p>` : nothing}
-    ${status === 'done' ? stepList(controller.stepsOf(automation).map(({ id, label }) => ({ label, state: 'done', time: took[id] }))) : nothing}
+    ${status === 'done' ? stepList(endedSteps(controller.stepsOf(automation), watched, run)) : nothing}
     <p class="qz-line">
       ${fix ? html`<button class="qz-btn" @click=${() => controller.apps.open(fix.app.id, true)}>${fix.label}</button>` : nothing}
-      ${fix || status === 'done' ? nothing : html`<button class="qz-btn" @click=${() => controller.run(automation)}>Run again</button>`}
+      ${fix || status === 'done' ? nothing : html`<button class="qz-btn" @click=${() => controller.runAgain(automation)}>Run again</button>`}
       ${isUnsent && !fix ? html`<button class="qz-btn" @click=${() => controller.send(automation, run)}>Try again</button>` : nothing}
       ${boardId && status !== 'skipped' ? html`<button class="qz-btn" @click=${() => controller.openBoard(run)}>${isBad ? 'Open the board' : `Open ${boardTitle}`}</button>` : nothing}
     </p>

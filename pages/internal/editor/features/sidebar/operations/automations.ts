@@ -34,6 +34,8 @@ export const automationOperations = {
     const tell = ({ text, automation, ...ended }: Notice) => {
       const [run, { qz_automationsHost: view }] = [ended.run as Run, qz_main];
       void view?.refresh();
+      // The board that it has made is listed like any other.
+      if (run.boardId) this.refreshSoon();
       if (!text || !(view ? view.hears(String(automation), run) : run.triggerKind !== 'manual')) return;
       const open = async () => (await this.editor.use('qz_automationsHost'))?.openBoard(run);
       notice(String(text), { icon: 'bolt', ...(run.boardId && { action: 'Open', run: () => void open() }) });

@@ -3,6 +3,7 @@ import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import {
+  columnKey,
   type ItemField,
   mappingOf,
   type PlaceOptions,
@@ -83,12 +84,12 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
   const row = ([name, value]: [string, string]) => {
     const rename = (event: Event) => {
       builder.change(renameColumn(copy, name, valueIn(event)));
-      (event.currentTarget as HTMLInputElement).value = mappingOf(builder.copy)[name] === undefined ? valueIn(event) : name;
+      (event.currentTarget as HTMLInputElement).value = mappingOf(builder.copy)[name] === undefined ? valueIn(event) : name.trim();
     };
     const set = (event: Event) => builder.change(setMapping(copy, name, valueIn(event)));
     const isByAI = aiFills || value === '*';
     return html`<li>
-      <span class="qz-field"><input aria-label="Column name" maxlength="40" .value=${name} @change=${rename} /></span>${arrow}
+      <span class="qz-field"><input aria-label="Column name" maxlength="40" .value=${name.trim()} @change=${rename} /></span>${arrow}
       ${isByAI ? byAI : html`<select class="qz-select" aria-label="What goes in ${name}" @change=${set}>${choices(fields, value)}</select>`}
       ${toolButton(`Remove the ${name} column`, 'x', () => builder.change(setMapping(copy, name, '')))}
     </li>`;
@@ -98,7 +99,7 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
     if (event.key !== 'Enter') return;
     event.preventDefault();
     const field = event.currentTarget as HTMLInputElement;
-    add(field.value.trim(), '*');
+    add(columnKey(field.value), '*');
     field.value = '';
   };
   const left = fields.filter(({ path }) => !Object.values(mapping).includes(path));
