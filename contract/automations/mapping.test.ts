@@ -53,5 +53,6 @@ test('a column keeps its place under another name, which no other has', () => {
   const columns = placing({ One: 'subject', Two: 'date' });
   expect(Object.keys(mappingOf(renameColumn(columns, 'One', ' First ')))).toEqual(['First', 'Two']);
   expect(renameColumn(columns, 'One', 'Two')).toBe(columns);
+  expect(Object.keys(mappingOf(renameColumn(columns, 'Two', '2024'))).map((name) => name.trim())).toEqual(['One', '2024']);
   expect(mappingOf(setMapping(columns, 'One', ''))).toEqual({ Two: 'date' });
 });
