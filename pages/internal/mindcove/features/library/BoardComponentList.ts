@@ -1,4 +1,4 @@
-import type { Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { ComponentList } from '#editor/features/palette/ComponentList.ts';
 import type { Placement } from '#editor/features/palette/placement.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -34,7 +34,15 @@ export class BoardComponentList extends ComponentList {
     );
   }
 
+  /** On the right of what one sees, in line with that, as one reads; where something lies there already, as near as can be. */
   override findPlaceBesideView(middle: Placement, width: number, height: number): Placement | null {
+    const present = this.editor.page?.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
+    const seen = present.filter((component) => areOverlapping(component, this.visiblePart));
+    const [last] = seen.sort((one, other) => other.x + other.width - one.x - one.width);
+    if (last) {
+      const next = { x: last.x + last.width + 2 * air, y: last.y, width, height };
+      if (!present.some((component) => areOverlapping(component, next))) return { offsetXPos: next.x, offsetYPos: next.y };
+    }
     const { x, y, width: across, height: down } = this.visiblePart;
     const [besideX, besideY] = [across + width, down + height];
     const around = { x: x - besideX, y: y - besideY, width: across + 2 * besideX, height: down + 2 * besideY };
