@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { boxBetween } from '#common/utils/geometry.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { endNotice } from '#common/widgets/notice.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
@@ -17,11 +18,14 @@ let invitation = '';
 export const drawingOperations = {
   /** The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it. */
   async drawThisComp(type: string, sketchType = twins[type], values: object = {}): Promise<void> {
-    const component = await this.newComponent(this.inFidelity(type, sketchType));
+    const endWaiting = this.catchPress();
+    const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
+    const pressed = endWaiting();
     if (!component || !this.isHandlingPointer) return;
     Object.assign(component, this.startingValues[type], values);
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
+    if (pressed) return this.placeComponent(component, this.placeInHand(component, pressed));
     this.compMode = type;
     invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);
@@ -65,6 +69,22 @@ export const drawingOperations = {
       void this.placeByKey(component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** A quick user has clicked on the page before the code of a tool is there: that click is the tool's. Ends with where it was. */
+  catchPress(): () => ScreenPoint | undefined {
+    const waiting = new AbortController();
+    let pressed: ScreenPoint | undefined;
+    const press = (event: PointerEvent) => {
+      if (event.button !== 0) return;
+      event.stopPropagation();
+      pressed = event;
+    };
+    this.canvas.holder.addEventListener('pointerdown', press, { capture: true, signal: AbortSignal.any([waiting.signal, this.lifetime]) });
+    return () => {
+      waiting.abort();
+      return pressed;
+    };
   },
 
   /** A press on a control that offers a kind: dragged, it brings a new one to where it is dropped. */
