@@ -88,6 +88,19 @@ test.each(['editor/main/editor.ts', 'mindcove/main/mindcove.ts'])('%s starts wit
   expect(wrong).toEqual([]);
 });
 
+test('benchmarks load without the test runner', () => {
+  const reached = new Set(readdirSync(join(root, 'bench')).flatMap((name) => (name.endsWith('.ts') ? join(root, 'bench', name) : [])));
+  const wrong: string[] = [];
+  for (const file of reached) {
+    for (const [, target = ''] of readFileSync(file, 'utf8').matchAll(importAtOnce)) {
+      const path = fileOf(relative(root, file), target);
+      if (path?.endsWith('.ts')) reached.add(join(root, path));
+      else if (/^vitest/.test(target)) wrong.push(`${relative(root, file)} imports ${target}`);
+    }
+  }
+  expect(wrong).toEqual([]);
+});
+
 const importAtOnce = /^(?:import|export) (?!type )(?:[^;']*from )?'([^']+)'/gm;
 const featureOf = (file: string) => /^features\/([^/]+)\//.exec(file)?.[1];
 const isListed = (file: string, target: string) => file.startsWith('main/') && target.endsWith('/feature.ts');
