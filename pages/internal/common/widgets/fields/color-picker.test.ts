@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { markWork } from '../place-beside-work.ts';
 import { colorBox } from './color-box.ts';
 import '#styles/index.css';
 
@@ -76,4 +77,18 @@ test('of a row of colours one is a stop for the Tab key, and arrow keys go to th
   page.getByLabelText('#F2803D').element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowUp}{Enter}');
   expect(log).toEqual(['#C1C8C5']);
+});
+
+test('the picker covers neither what is coloured nor its button', async () => {
+  await page.viewport(1000, 700);
+  const work = Object.assign(document.createElement('div'), { style: 'position: fixed; inset: 40px 400px 300px 0' });
+  markWork(work);
+  document.body.append(work);
+  await openPicker();
+  const box = (element: Element) => element.getBoundingClientRect();
+  const picker = box(page.getByRole('dialog').element());
+  const button = box(page.getByRole('button', { name: /colour picker/ }).element());
+  const covers = ({ left, top, right, bottom }: DOMRect) =>
+    picker.left < right && picker.right > left && picker.top < bottom && picker.bottom > top;
+  expect([covers(box(work)), covers(button), picker.right <= 1000, picker.bottom <= 700]).toEqual([false, false, true, true]);
 });
