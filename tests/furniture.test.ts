@@ -47,7 +47,10 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   await ada.getByRole('button', { name: 'Floor lamp' }).click();
   await expect.poll(() => held(grace, 'p')).toBe('7,46');
 
-  await ada.getByRole('complementary', { name: 'Properties' }).getByRole('button', { name: 'Export', exact: true }).click();
+  const panel = ada.getByRole('complementary', { name: 'Properties' });
+  // It is about the lamp; the name of the plan leads back to the plan.
+  await panel.getByRole('button', { name: 'Floor plan', exact: true }).click();
+  await panel.getByRole('button', { name: 'Export', exact: true }).click();
   await ada.getByRole('menuitem', { name: 'Export…' }).click();
   const exporting = ada.getByRole('dialog', { name: 'Export the floor plan' });
   await exporting.getByRole('button', { name: /^JSON/ }).click();
@@ -59,7 +62,7 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
     const editor = qz_main.editorController;
     editor?.selectItems([editor.getComponentById('q') as never]);
   });
-  await ada.getByRole('complementary', { name: 'Properties' }).getByRole('button', { name: 'Import' }).click();
+  await panel.getByRole('button', { name: 'Import' }).click();
   const importing = ada.getByRole('dialog', { name: 'Import a floor plan' });
   await importing.getByRole('textbox').fill(text);
   await importing.getByRole('button', { name: 'Continue' }).click();
@@ -67,7 +70,7 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   await importing.getByRole('button', { name: 'Add the plan' }).click();
   await expect.poll(() => held(grace, 'q')).toBe('7,46');
 
-  await ada.getByRole('complementary', { name: 'Properties' }).getByRole('button', { name: 'Render as a picture' }).click();
+  await panel.getByRole('button', { name: 'Render as a picture' }).click();
   const dialog = ada.getByRole('dialog', { name: 'Render as a picture' });
   await dialog.getByRole('combobox', { name: 'View' }).selectOption({ label: 'Living room' });
   await dialog.getByRole('radio', { name: /^Nordic/ }).click();

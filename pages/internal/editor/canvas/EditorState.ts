@@ -1,4 +1,5 @@
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { getCookie } from '#common/utils/cookies.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
@@ -212,8 +213,8 @@ export class EditorState {
   viewAdvancedSetting = false;
   /** The right side does not open yet: it would cover what the user may be about to click again. */
   isSideHeldBack = false;
-  /** In pixels, by `CURRENTMODE`: how wide the right side is, and below what it should not go. */
-  readonly splitterPosition: Record<string, number> = { '': 264, comment: 400, docs: 500 };
+  /** In pixels, by `CURRENTMODE`: how wide the right side is, as the user last left it, and below what it should not go. */
+  readonly splitterPosition: Record<string, number> = { '': Number(getCookie('panelwidth')) || 264, comment: 400, docs: 500 };
   readonly splitterMinimumWidth: Readonly<Record<string, number>> = { '': 290, comment: 330, docs: 400 };
   /** What the properties side shows; nothing while it is null. */
   lastSetting: PropertiesPanel | null = null;
