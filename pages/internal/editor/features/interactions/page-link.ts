@@ -1,5 +1,6 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { hasItems, type Items, itemsOf } from '../../components/base/items.ts';
 import { getRefactoredText, nameOf } from '../../components/base/layers.ts';
@@ -25,9 +26,14 @@ export function pageLink(interact: InteractController, owner: Owner): unknown {
     const isLong = !isList && QZ_PagePool.getPages().size() >= many;
     openMenu(currentTarget as HTMLElement, items, isLong ? { search: 'Search pages' } : {});
   };
-  return html`<button class="qz-btn is-wide interact-page" aria-haspopup="menu" aria-label=${names ? `Leads to ${names}` : 'Link to page…'} @click=${open}>
-    ${icon(names ? 'arrow-right' : 'link')}<span class="qz-clip">${names || 'Link to page…'}</span>
-  </button>`;
+  const [page, other] = linked;
+  const goOn = page && !other ? toolButton('Open the page', 'arrow-right', () => void interact.editor.viewPage(page)) : nothing;
+  return html`<div class="interact-page is-wide">
+    <button class="qz-btn" aria-haspopup="menu" aria-label=${names ? `Leads to ${names}` : 'Link to page…'} @click=${open}>
+      ${icon('link')}<span class="qz-clip">${names || 'Link to page…'}</span>
+    </button>
+    ${goOn}
+  </div>`;
 }
 
 /** Of a table, the cell or column that is selected in it. */
@@ -87,7 +93,6 @@ function pageChoice(
     ...pages.map((page) => ({ label: page.pageName, icon: 'file' as const, checked: page === present, run: () => choose(page) })),
     'line',
     editor.rights.mayChangeSiteMap && { label: 'New page', icon: 'plus', isForAll: true, run: () => void add() },
-    present != null && { label: 'Open the page', icon: 'arrow-right', isForAll: true, run: () => void editor.viewPage(present) },
     present !== undefined && { label: 'Remove link', icon: 'x', isForAll: true, run: () => choose() },
   ];
 }
