@@ -55,7 +55,7 @@ const properties = screen.getByRole('complementary', { name: 'Properties', inclu
 const button = (name: string) => screen.getByRole('button', { name, exact: true });
 
 afterEach(async () => {
-  for (const name of ['minimode', 'mindcovepinsidebar']) deleteCookie(name);
+  for (const name of ['minimode', 'mindcovepinsidebar', 'panelwidth']) deleteCookie(name);
   await screen.viewport(1280, 800);
 });
 
