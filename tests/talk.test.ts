@@ -22,7 +22,8 @@ const pictures = join(tmpdir(), 'quazel-talk');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const choose = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+/** Its name may end with a key. */
+const choose = (page: Page, name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}(?: .)?$`) }).click();
 const soon = <Value>(read: () => Promise<Value>) => expect.poll(read);
 
 async function openBoard(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
