@@ -21,10 +21,6 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(one, 'Pages');
   await press(one, 'Page size and background');
   await one.getByLabel('Size of all pages').selectOption('phone');
-  await press(one, 'Cancel');
-  await expect.poll(() => one.getByLabel('Size of all pages').inputValue()).toBe('sizeless');
-  await one.getByLabel('Size of all pages').selectOption('phone');
-  await press(one, 'Continue');
   await expect.poll(() => paper.getAttribute('style')).toContain('width: 390px');
   await one.getByLabel('A size of its own').check();
   await one.getByLabel('Size of this page').selectOption('custom');
@@ -33,13 +29,18 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await expect.poll(() => paper.getAttribute('style')).toMatch(/^(?=.*width: 1280px)(?=.*255, 238, 221)/);
   await press(one, 'Done');
   await press(one, 'Grid and snapping');
-  await press(one, 'Mesh');
+  await one.getByRole('dialog').getByRole('button', { name: 'Mesh', exact: true }).click();
   await two.locator('#qzGrid').waitFor();
   await press(one, 'Done');
 
   await press(one, 'Add page');
   await typeInField(one, '<Cart> & "more"');
   await one.keyboard.press('Enter');
+  await press(one, 'Page size and background');
+  await one.getByLabel('Size of all pages').selectOption('sizeless');
+  await press(one, 'Cancel');
+  await expect.poll(() => one.getByLabel('Size of all pages').inputValue()).toBe('phone');
+  await press(one, 'Done');
   await press(two, 'Pages');
   await press(two, 'Page pictures');
   await two.getByRole('treeitem', { name: '<Cart>' }).click();
