@@ -57,6 +57,14 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
     Object.assign(editor?.page?.childComponents.data[0] ?? {}, { text: 'Buy' });
     await editor?.invokeComponent('QZ_Text', 'new', 100, 160);
   });
+  // Neither a lost connection nor a closed window takes it away.
+  await one.evaluate(() => qz_main.rtc?.socket?.io.engine.close());
+  await one.waitForFunction(() => qz_main.rtc?.socket?.connected && qz_main.rtc.isInStep);
+  one.on('dialog', () => {});
+  void (await one.context().newCDPSession(one)).send('Page.close').catch(() => {});
+  await one.getByRole('alertdialog', { name: 'The component that you are editing is not saved.' }).waitFor();
+  await press(one, 'Cancel');
+  expect(await textsOf(one)).toEqual(['Buy false', 'Text false']);
   await press(one, 'Save');
   const followed = (second: string) => ['Buy true', `${second} true`, 'Text true', 'Text true'];
   for (const editor of [one, two]) await expect.poll(() => textsOf(editor)).toEqual(followed('Mine'));

@@ -11,6 +11,8 @@ const draftTime = 1000;
 const longestPause = 15_000;
 /** What has changed is saved when the user pauses so long, and no later than this while they go on. */
 const quietTime = 1000;
+/** Co-editors have each edit anyway, and hear of each save. */
+const quietTimeInCompany = 4000;
 const longestDelay = 10_000;
 /** How long after a gesture the timers still wait, at least. */
 const pause = 500;
@@ -67,7 +69,7 @@ export const autoSaveOperations = {
     const now = performance.now();
     if (!this.saveTimer) this.unsavedSince = now;
     clearTimeout(this.saveTimer);
-    const due = Math.max(Math.min(now + quietTime, this.unsavedSince + longestDelay), this.nextSave);
+    const due = Math.max(Math.min(now + (rtc.isShared ? quietTimeInCompany : quietTime), this.unsavedSince + longestDelay), this.nextSave);
     this.saveTimer = window.setTimeout(() => this.saveByItself(), due - now);
   },
 
