@@ -1,4 +1,5 @@
 import { lossesNow, storeUnfinished } from '#common/unfinished.ts';
+import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -44,6 +45,14 @@ export const leavingOperations = {
 
   /** Every way out of the project asks this: it stores what can be stored, and then tells what would be lost. False when the user stays. */
   async mayLeave(isClosing = false): Promise<boolean> {
+    const field = focusedElement();
+    const leaves = await this.finishAndAsk(isClosing);
+    // Whoever stays goes on writing.
+    if (!leaves && field instanceof HTMLElement) field.focus({ preventScroll: true });
+    return leaves;
+  },
+
+  async finishAndAsk(isClosing: boolean): Promise<boolean> {
     const warning = this.leaveWarning();
     if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
     await (qz_main.FILEMODE ? this.finishWork() : this.saveWork());

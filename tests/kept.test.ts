@@ -1,0 +1,130 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { openWorkspace, row, shows } from './harness/open-workspace.ts';
+import { soon } from './harness/patience.ts';
+import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
+
+type Begin = (page: Page, part: string) => Promise<unknown>;
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** What a double click opens. */
+const inside: Begin = (page) => page.evaluate(() => qz_main.editorController?.editText());
+
+/** The places of a board in which one writes, by the kind of component, with the way to where the keys go. */
+const places: Record<string, Begin> = {
+  QZ_Note2: inside,
+  QZ_Rectangle2: inside,
+  QZ_Markdown2_ID: inside,
+  QZ_Document_ID: inside,
+  QZ_CodeBlock_ID: inside,
+  QZ_Spreadsheet_ID: async (page, part) => {
+    await inside(page, part);
+    await page.locator(`${part} td[data-row="1"][data-col="1"]`).dblclick({ force: true });
+  },
+  QZ_Kanban_ID: async (page, part) => {
+    await inside(page, part);
+    await page.locator(part).getByRole('button', { name: 'Add card' }).first().click();
+  },
+};
+
+const place = (page: Page, kind: string) =>
+  page.evaluate(async (kind) => {
+    const editor = qz_main.editorController;
+    const made = await editor?.createComponent(kind, 200, 200);
+    if (made) editor?.selectItems([made as never]);
+    if (made) editor?.scrollToComponent(made as never);
+    return `[id="${made?.eid}"]`;
+  }, kind);
+
+/** Writes a word into each place, leaves in the same moment, comes back and finds it. */
+async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<void> {
+  let page = start;
+  for (const [kind, begin] of Object.entries(places)) {
+    const word = `Kept${kind.replaceAll('_', '')}`;
+    await begin(page, await place(page, kind));
+    await typeInField(page, word);
+    page = await leaveAndComeBack(page);
+    await expect.poll(() => page.evaluate(() => qz_main.editorController?.page?.formXML()), { message: kind }).toContain(word);
+  }
+}
+
+test('whatever somebody writes is there after they have gone to another board in the same moment', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Here', 'There']);
+  await expectKept(page, async () => {
+    for (const board of ['There', 'Here']) {
+      await row(page, 'space:Research', board).click();
+      await shows(page, board);
+    }
+    return page;
+  });
+});
+
+/** With a listener, the program that drives the test answers no question by itself. */
+async function close(page: Page): Promise<void> {
+  page.on('dialog', () => {});
+  const browser = await page.context().newCDPSession(page);
+  void browser.send('Page.close').catch(() => {});
+}
+
+test('whatever somebody writes is there after they have closed the window, or pressed the logo, in the same moment', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  const goingHome = (page: Page) => button(page, 'Back to the dashboard').click();
+  for (const leave of [close, goingHome])
+    await expectKept(await openEditor(app, user, project, 'mindcove-editorview'), async (page) => {
+      await leave(page);
+      await expect.poll(() => page.isClosed()).toBe(true);
+      return openEditor(app, user, project, 'mindcove-editorview');
+    });
+  expect(editor.isClosed()).toBe(false);
+});
+
+/** What only its writer can finish, by the sentence that says what would be lost. */
+const unfinished: Record<string, (page: Page) => Promise<unknown>> = {
+  'Your HTML code is not saved.': async (page) => {
+    await place(page, 'QZ_BYOC');
+    await page.evaluate(async () => {
+      const editor = qz_main.editorController;
+      const [block] = editor?.selectedItems ?? [];
+      void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
+    });
+    await page.locator('dialog textarea').waitFor();
+  },
+  'Your comment is not posted.': async (page) => {
+    await button(page, 'Comment (C)').click();
+    await page.mouse.click(600, 300);
+  },
+  'Your skill is not saved.': async (page) => {
+    await button(page, 'Create with AI').click();
+    await button(page, 'Skills').click();
+    await button(page, 'New skill').click();
+    await page.getByRole('dialog').getByRole('textbox').first().click();
+  },
+};
+
+test('whoever closes a window with something that is not finished reads what it is, and may go on', async () => {
+  const app = await startApplication();
+  const { user, project } = await openProject(app, [], 'mindcove');
+  for (const [loss, begin] of Object.entries(unfinished)) {
+    const page = await openEditor(app, user, project, 'mindcove-editorview');
+    await begin(page);
+    await typeInField(page, 'Half a thought');
+    await close(page);
+    const question = page.getByRole('alertdialog', { name: `${loss} Do you want to close window?` });
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await question.waitFor({ state: 'detached' });
+    // What was written is still there, with the caret in it.
+    await typeInField(page, ', and the other');
+    await expect.poll(() => page.evaluate(() => Reflect.get(document.activeElement ?? {}, 'value'))).toContain('thought, and the other');
+    await soon(async () => {
+      await close(page);
+      await question.waitFor({ timeout: 3000 });
+    });
+    await question.getByRole('button', { name: 'Close' }).click();
+    await expect.poll(() => page.isClosed()).toBe(true);
+  }
+});
