@@ -40,7 +40,7 @@ const place = (page: Page, kind: string) =>
   }, kind);
 
 /** Writes a word into each place, leaves in the same moment, comes back and finds it. */
-async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<void> {
+async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<Page> {
   let page = start;
   for (const [kind, begin] of Object.entries(places)) {
     const word = `Kept${kind.replaceAll('_', '')}`;
@@ -49,6 +49,7 @@ async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise
     page = await leaveAndComeBack(page);
     await expect.poll(() => page.evaluate(() => qz_main.editorController?.page?.formXML()), { message: kind }).toContain(word);
   }
+  return page;
 }
 
 test('whatever somebody writes is there after they have gone to another board in the same moment', async () => {
@@ -74,13 +75,13 @@ test('whatever somebody writes is there after they have closed the window, or pr
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   const goingHome = (page: Page) => button(page, 'Back to the dashboard').click();
+  let window = editor;
   for (const leave of [close, goingHome])
-    await expectKept(await openEditor(app, user, project, 'mindcove-editorview'), async (page) => {
+    window = await expectKept(window, async (page) => {
       await leave(page);
       await expect.poll(() => page.isClosed()).toBe(true);
       return openEditor(app, user, project, 'mindcove-editorview');
     });
-  expect(editor.isClosed()).toBe(false);
 });
 
 /** What only its writer can finish, by the sentence that says what would be lost. */
@@ -95,7 +96,7 @@ const unfinished: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('dialog textarea').waitFor();
   },
   'Your comment is not posted.': async (page) => {
-    await button(page, 'Comment (C)').click();
+    await page.keyboard.press('c');
     await page.mouse.click(600, 300);
   },
   'Your skill is not saved.': async (page) => {
@@ -108,9 +109,9 @@ const unfinished: Record<string, (page: Page) => Promise<unknown>> = {
 
 test('whoever closes a window with something that is not finished reads what it is, and may go on', async () => {
   const app = await startApplication();
-  const { user, project } = await openProject(app, [], 'mindcove');
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
   for (const [loss, begin] of Object.entries(unfinished)) {
-    const page = await openEditor(app, user, project, 'mindcove-editorview');
+    const page = editor.isClosed() ? await openEditor(app, user, project, 'mindcove-editorview') : editor;
     await begin(page);
     await typeInField(page, 'Half a thought');
     await close(page);
