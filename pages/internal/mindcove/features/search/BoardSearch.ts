@@ -5,6 +5,7 @@ import { offersAI } from '#common/utils/ai.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { iconOf, kindTitleOf } from '#editor/components/base/layers.ts';
 import { saidBy } from '#editor/generating/about.ts';
+import { uprightBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
@@ -16,6 +17,9 @@ interface Found {
 
 /** How many are listed, and how much of each. */
 const [mostRows, mostLetters] = [50, 60];
+
+/** The least scale at which somebody reads what was found. */
+const readable = 0.5;
 
 /** The words of a board are found while one types, and Enter goes from one place to the next. */
 export class BoardSearch {
@@ -88,7 +92,9 @@ export class BoardSearch {
     this.element.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' });
     if (!component?.onPage) return;
     if (editor.isEditing) editor.selectItems([component]);
-    editor.flyToComp(component);
+    if (editor.SCALE >= readable) return editor.flyToComp(component);
+    editor.zoomTo(readable);
+    editor.flyToBox(uprightBox(component), 'instant');
   }
 
   private ask(): void {
