@@ -92,7 +92,10 @@ export class BoardSearch {
     this.element.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' });
     if (!component?.onPage) return;
     if (editor.isEditing) editor.selectItems([component]);
-    if (editor.SCALE >= readable) return editor.flyToComp(component);
+    if (editor.SCALE >= readable) {
+      editor.flyToComp(component);
+      return;
+    }
     editor.zoomTo(readable);
     editor.flyToBox(uprightBox(component), 'instant');
   }
