@@ -31,7 +31,7 @@ export const typedNumber = (text: string): number | undefined =>
 
 const shares: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, mn: 1e6, b: 1e9, bn: 1e9, t: 1e12 };
 
-/** The same with what stands for thousands or millions: "1.2M" is more than "900". */
+/** The number of a text that may say thousands or millions: "1.2M" is more than "900". */
 export function parseAmount(text: string): number | undefined {
   const [, digits = '', short = ''] = /^(.*?\d)\s?(k|mn?|bn?|t)?$/i.exec(text.trim().replace(/\s*\p{Sc}$/u, '')) ?? [];
   const number = parseNumber(digits || text);

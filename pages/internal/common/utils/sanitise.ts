@@ -79,7 +79,7 @@ export function sanitise(markup: string): string {
   return pagePurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
-/** The same for what is shown and never read back: its pictures come through the service. */
+/** Markup made harmless that is shown and never read back: its pictures come through the service. */
 export function sanitiseShown(markup: string): string {
   return shownPurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }

@@ -8,7 +8,7 @@ export interface Format {
   readonly icon: IconName;
   /** What the user will get. */
   readonly note: string;
-  /** The same for a board of one page, about which nobody is asked. */
+  /** What the user of a board will get: its one page, about which nobody is asked. */
   readonly boardNote?: string;
   /** What the user is told when it fails. */
   readonly failure?: string;
