@@ -28,6 +28,25 @@ test('what somebody does alone is with the service at once, also when the window
   await expect.poll(() => texts(reopened)).toEqual(['just now']);
 });
 
+test('a copy has what is only being typed, and a lock cuts nothing off', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1));
+  const { id, company } = project;
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const textIn = async (id: string) => (await projects.getPageData(user, id, company, 'first', false, null))?.data;
+  await editor.evaluate(() => {
+    const component = qz_main.editorController?.getComponentById('r0');
+    if (component) qz_main.editorController?.selectItems([component]);
+    qz_main.editorController?.editText();
+  });
+  await editor.keyboard.type('until the copy');
+  await projects.duplicate(user, company, { id }, 'copy');
+  expect(await textIn('copy')).toContain('until the copy');
+  await editor.keyboard.type(' and until the lock');
+  await projects.updateReadonlyProject(user, { id });
+  expect(await textIn(id)).toContain('until the copy and until the lock');
+});
+
 test('a project opens with its components; what is saved is there when it opens again', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(3));

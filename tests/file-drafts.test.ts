@@ -2,6 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { closeWindow } from './harness/close-window.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { soon } from './harness/patience.ts';
@@ -91,4 +92,22 @@ test('what another program has written into the file is replaced only by the use
   await theirs.getByRole('button', { name: 'Open', exact: true }).click();
   const mine = await soon(() => app.pages.find((page) => page.url().includes('draft=')) ?? Promise.reject(new Error('none')));
   await showsDrawn(mine, 3);
+});
+
+test('whoever closes a file with changes says what becomes of them', async () => {
+  const app = await startApplication({ signedIn: true });
+  const path = join(app.profileFolder, 'plan.wire');
+  const editor = await openNewFile(app, path);
+  const empty = await readFile(path);
+  await draw(editor);
+  const answer = async (name: string) => {
+    await closeWindow(editor);
+    await editor.getByRole('alertdialog', { name: 'Project is not saved.' }).getByRole('button', { name, exact: true }).click();
+  };
+  await answer('Cancel');
+  expect((await readFile(path)).equals(empty)).toBe(true);
+  await answer('Save');
+  await expect.poll(() => editor.isClosed()).toBe(true);
+  expect((await readFile(path)).length).toBeGreaterThan(empty.length);
+  expect(await drafts(app)).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { closeWindow } from './harness/close-window.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row, shows } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
@@ -64,19 +65,12 @@ test('whatever somebody writes is there after they have gone to another board in
   });
 });
 
-/** With a listener, the program that drives the test answers no question by itself. */
-async function close(page: Page): Promise<void> {
-  page.on('dialog', () => {});
-  const browser = await page.context().newCDPSession(page);
-  void browser.send('Page.close').catch(() => {});
-}
-
 test('whatever somebody writes is there after they have closed the window, or pressed the logo, in the same moment', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   const goingHome = (page: Page) => button(page, 'Back to the dashboard').click();
   let window = editor;
-  for (const leave of [close, goingHome])
+  for (const leave of [closeWindow, goingHome])
     window = await expectKept(window, async (page) => {
       await leave(page);
       await expect.poll(() => page.isClosed()).toBe(true);
@@ -114,7 +108,7 @@ test('whoever closes a window with something that is not finished reads what it 
     const page = editor.isClosed() ? await openEditor(app, user, project, 'mindcove-editorview') : editor;
     await begin(page);
     await typeInField(page, 'Half a thought');
-    await close(page);
+    await closeWindow(page);
     const question = page.getByRole('alertdialog', { name: `${loss} Do you want to close window?` });
     await question.getByRole('button', { name: 'Cancel' }).click();
     await question.waitFor({ state: 'detached' });
@@ -122,7 +116,7 @@ test('whoever closes a window with something that is not finished reads what it 
     await typeInField(page, ', and the other');
     await expect.poll(() => page.evaluate(() => Reflect.get(document.activeElement ?? {}, 'value'))).toContain('thought, and the other');
     await soon(async () => {
-      await close(page);
+      await closeWindow(page);
       await question.waitFor({ timeout: 3000 });
     });
     await question.getByRole('button', { name: 'Close' }).click();
