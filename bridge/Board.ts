@@ -18,8 +18,8 @@ let calls = 0;
 export class Board implements CodeWindow {
   /** What it shares with the program; its conversations are remembered by this. Empty until it was let in. */
   secret = '';
-  /** The proof that lets it in. */
-  awaited: { readonly secret: string; readonly proof: string } | undefined;
+  /** The proof that lets it in. A new one is kept then, unless another has used its code. */
+  awaited: { readonly secret: string; readonly proof: string; keep?(): boolean } | undefined;
   /** A file of this machine, which has no service. */
   isFile = false;
   /** The id of its project; empty for a file. */

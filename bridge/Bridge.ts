@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { answer } from '#app/agents/start-agents.ts';
 import { type BoardFrame, boardFrame } from '#contract/ai/board-frames.ts';
-import { prove, secretOf } from '#contract/ai/pairing-proof.ts';
+import { prove } from '#contract/ai/pairing-proof.ts';
 import { application } from '#service/base/origins.ts';
 import { Agent } from './Agent.ts';
 import { Board } from './Board.ts';
@@ -75,15 +75,15 @@ export class Bridge {
 
   private async take(board: Board, frame: BoardFrame): Promise<void> {
     if (frame.t === 'hello') return this.greet(board, frame);
-    if (frame.t === 'proof') {
-      const { secret = '', proof = '' } = board.awaited ?? {};
-      board.awaited = undefined;
-      return proof !== '' && frame.proof === proof ? this.letIn(board, secret) : board.send({ t: 'code' });
-    }
     if (frame.t === 'pair') {
-      const token = this.pairing.try(frame.code);
-      if (token) return this.letIn(board, await secretOf(token), token);
-      return board.send({ t: 'refused', message: this.pairing.isResting ? tooManyCodes : wrongCode });
+      const begun = await this.pairing.begin(frame.word);
+      return begun ? this.proveTo(board, begun, [frame.word, begun.word]) : board.send({ t: 'refused' });
+    }
+    if (frame.t === 'proof') {
+      const { awaited } = board;
+      board.awaited = undefined;
+      const isRight = awaited !== undefined && frame.proof === awaited.proof && (awaited.keep?.() ?? true);
+      return isRight ? this.letIn(board, awaited.secret) : board.send({ t: 'code' });
     }
     // Whoever has not been let in yet is not heard.
     if (board.secret) return this.agent.take(board, frame);
@@ -96,20 +96,25 @@ export class Bridge {
       this.pairing.showCode();
       return board.send({ t: 'code' });
     }
-    const words = [theirs, crypto.randomUUID()] as const;
-    board.awaited = { secret, proof: await prove(secret, 'board', this.port, words) };
+    return this.proveTo(board, { secret }, [theirs, crypto.randomUUID()]);
+  }
+
+  private async proveTo(
+    board: Board,
+    known: { readonly secret: string; keep?(): boolean },
+    words: readonly [string, string],
+  ): Promise<void> {
+    const { secret } = known;
+    board.awaited = { ...known, proof: await prove(secret, 'board', this.port, words) };
     board.send({ t: 'proof', proof: await prove(secret, 'program', this.port, words), word: words[1] });
   }
 
-  private async letIn(board: Board, secret: string, token?: string): Promise<void> {
+  private async letIn(board: Board, secret: string): Promise<void> {
     const agent = await this.agent.info();
     board.secret = secret;
-    board.send({ t: 'paired', ...(token && { token }), agent });
+    board.send({ t: 'paired', agent });
   }
 }
-
-const wrongCode = 'This code is not right. Look at the newest one in your bridge terminal.';
-const tooManyCodes = 'Too many wrong codes. Wait a minute, then enter the newest one in your bridge terminal.';
 
 /** Any web page can open a socket to this machine, but none hides where it comes from. */
 const isFromApplication = ({ req }: { req: IncomingMessage }): boolean => req.headers.origin === application;

@@ -1,29 +1,37 @@
-import { createHash, randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { nameOf } from '#contract/ai/pairing-proof.ts';
+import { halfOf } from '#contract/ai/pairing-code.ts';
+import { nameOf, secretOf } from '#contract/ai/pairing-proof.ts';
 
 /** So often a code can be tried. */
 const mostTries = 5;
 /** After that no code is taken for so long, in milliseconds: other users of this machine could try all of them in a minute. */
 const rest = 60_000;
 /** Browsers that stay paired, the newest ones. */
-const mostTokens = 20;
+const mostSecrets = 20;
 
-/** Lets boards in: once by a code that the user reads in the terminal, from then on by a token, which both ends prove to know. Only its digest is kept. */
+interface Begun {
+  readonly secret: string;
+  readonly word: string;
+  /** Has the board stay paired, unless another has used the code. */
+  keep(): boolean;
+}
+
+/** Lets boards in: once by a code that the user reads in the terminal, from then on by a secret that came of it. Both ends prove to know it. */
 export class Pairing {
   private code = '';
   private tries = 0;
   private restsUntil = 0;
   private readonly file: string;
-  private digests: readonly string[];
+  private secrets: readonly string[];
 
   constructor(
     private readonly profile: string,
     private readonly tell: (sentence: string) => void,
   ) {
     this.file = join(profile, 'bridge.json');
-    this.digests = readDigests(this.file);
+    this.secrets = readSecrets(this.file);
   }
 
   /** Tells the code that holds now. */
@@ -36,49 +44,44 @@ export class Pairing {
 
   /** What it shares with the board of this name. */
   async find(name: string): Promise<string | undefined> {
-    const names = await Promise.all(this.digests.map(nameOf));
-    return this.digests[names.indexOf(name)];
+    const names = await Promise.all(this.secrets.map(nameOf));
+    return this.secrets[names.indexOf(name)];
   }
 
-  /** Too many wrong codes have come. */
-  get isResting(): boolean {
-    return Date.now() < this.restsUntil;
-  }
-
-  /** A token for the right code, which is spent then. After a few wrong ones there is a new code, and a rest. */
-  try(code: string): string | undefined {
-    if (this.isResting) return undefined;
-    const [given, right] = [code.replaceAll(/\s/g, ''), this.code].map((each) => Buffer.from(digestOf(each))) as [Buffer, Buffer];
-    const isRight = this.code !== '' && timingSafeEqual(given, right);
-    if (isRight) {
-      this.code = '';
-      return this.add();
-    }
-    if (++this.tries >= mostTries) {
-      this.code = '';
-      this.restsUntil = Date.now() + rest;
-    }
+  /**
+   * The program's half of a pairing, for a board that has come with its own. Only with the right code both have the same secret. Each that
+   * was begun may be a guess, so after a few there is a new code, and a rest.
+   */
+  async begin(theirs: string): Promise<Begun | undefined> {
+    if (Date.now() < this.restsUntil) return undefined;
     // Another board may have used the last one.
     this.showCode();
-    return undefined;
+    if (++this.tries > mostTries) {
+      this.restsUntil = Date.now() + rest;
+      this.code = '';
+      this.showCode();
+      return undefined;
+    }
+    const { code } = this;
+    const half = halfOf(code);
+    const secret = await secretOf(half.tokenWith(theirs));
+    return { secret, word: half.word, keep: () => this.code === code && this.keep(secret) };
   }
 
-  private add(): string {
-    const token = randomBytes(32).toString('base64url');
+  private keep(secret: string): true {
+    this.code = '';
     // Another run may have added some.
-    this.digests = [...readDigests(this.file), digestOf(token)].slice(-mostTokens);
+    this.secrets = [...readSecrets(this.file), secret].slice(-mostSecrets);
     mkdirSync(this.profile, { recursive: true });
-    writeFileSync(this.file, JSON.stringify(this.digests), { mode: 0o600 });
-    return token;
+    writeFileSync(this.file, JSON.stringify(this.secrets), { mode: 0o600 });
+    return true;
   }
 }
 
-const digestOf = (token: string) => createHash('sha256').update(token).digest('hex');
-
-function readDigests(file: string): string[] {
+function readSecrets(file: string): string[] {
   try {
-    const digests: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return Array.isArray(digests) ? digests.filter((digest) => typeof digest === 'string') : [];
+    const secrets: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return Array.isArray(secrets) ? secrets.filter((secret) => typeof secret === 'string') : [];
   } catch {
     return [];
   }

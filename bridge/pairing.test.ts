@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { halfOf } from '#contract/ai/pairing-code.ts';
 import { nameOf, secretOf } from '#contract/ai/pairing-proof.ts';
 import { Pairing } from './Pairing.ts';
 
@@ -15,26 +16,40 @@ function start() {
   return { pairing, profile, told, code: () => told.at(-1)?.split(': ')[1] ?? '' };
 }
 
-test('a code lets one board in, whose token holds for later runs', async () => {
+/** As a board does whose user has typed the code. Whether it is paired then. */
+async function pair(pairing: Pairing, code: string): Promise<string | undefined> {
+  const half = halfOf(code);
+  const begun = await pairing.begin(half.word);
+  const secret = begun && (await secretOf(half.tokenWith(begun.word)));
+  return secret === begun?.secret && begun?.keep() ? secret : undefined;
+}
+
+test('a code lets one board in, whose secret holds for later runs', async () => {
   const { pairing, profile, told, code } = start();
   const first = code();
-  const token = pairing.try(` ${first} `) ?? '';
-  const secret = await secretOf(token);
+  const secret = (await pair(pairing, ` ${first} `)) ?? '';
   expect(await new Pairing(profile, () => {}).find(await nameOf(secret))).toBe(secret);
   expect([await pairing.find(''), await pairing.find(await nameOf('guess'))]).toEqual([undefined, undefined]);
   // A second board waits with the same code on its screen.
-  expect(pairing.try(first)).toBeUndefined();
+  expect(await pair(pairing, first)).toBeUndefined();
   expect(told).toHaveLength(2);
-  expect(pairing.try(code())).toBeTruthy();
+  const both = [halfOf(code()), halfOf(code())].map(async ({ word }) => pairing.begin(word));
+  expect((await Promise.all(both)).map((begun) => begun?.keep())).toEqual([true, false]);
 });
 
-test('whoever guesses has five tries in a minute', () => {
+test('a word that would give the same token with any code is none', async () => {
+  const { pairing } = start();
+  await expect(pairing.begin('00'.repeat(32))).rejects.toThrow('no word');
+});
+
+test('whoever guesses has five tries in a minute', async () => {
   vi.useFakeTimers();
   const { pairing, code } = start();
   const first = code();
-  for (let tries = 0; tries < 5; tries++) expect(pairing.try('guess')).toBeUndefined();
+  for (let tries = 0; tries < 5; tries++) expect(await pair(pairing, 'guess')).toBeUndefined();
+  expect(await pair(pairing, first)).toBeUndefined();
   expect(code()).not.toBe(first);
-  expect(pairing.try(code())).toBeUndefined();
+  expect(await pair(pairing, code())).toBeUndefined();
   vi.advanceTimersByTime(60_000);
-  expect(pairing.try(code())).toBeTruthy();
+  expect(await pair(pairing, code())).toBeTruthy();
 });

@@ -129,11 +129,11 @@ export type CodeEvent = z.output<typeof codeEvent>;
 export const agentFrame = z.discriminatedUnion('t', [
   /** It waits for the code that it has printed. */
   z.object({ t: z.literal('code') }),
-  /** It knows the board, and wants the same proof of it. */
+  /** It knows the board, or the code of one that is new, and wants the same proof of it. */
   z.object({ t: z.literal('proof'), proof: text, word: text }),
-  /** With a token for a board that came with a code. */
-  z.object({ t: z.literal('paired'), token: text.optional(), agent }),
-  z.object({ t: z.literal('refused'), message: text }),
+  z.object({ t: z.literal('paired'), agent }),
+  /** Too many wrong codes have come. */
+  z.object({ t: z.literal('refused') }),
   z.object({ t: z.literal('agent'), agent }),
   ...toolFrames,
   /** The whole answer so far. */

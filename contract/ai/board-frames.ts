@@ -33,7 +33,8 @@ export const boardFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('hello'), name: text.optional(), word: text.optional() }),
   /** The program has proved who it is, and now the board does. */
   z.object({ t: z.literal('proof'), proof: text }),
-  z.object({ t: z.literal('pair'), code: text }),
+  /** The user has typed the code that the program has printed: the board's half of a pairing. */
+  z.object({ t: z.literal('pair'), word: text }),
   z.object({
     t: z.literal('register'),
     ...boardInfo,

@@ -12,7 +12,7 @@ import { FileAsking } from '#editor/generating/FileAsking.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { lostConnection } from '../assistant/OwnTurns.ts';
-import { keepToken, Link } from './Link.ts';
+import { Link } from './Link.ts';
 import { PairingDialog } from './PairingDialog.ts';
 import { OFF_KEY, TOKEN_KEY } from './token-key.ts';
 import { Writings } from './Writings.ts';
@@ -68,6 +68,7 @@ export class AgentBridgeController {
       for (const end of [...this.artifactAnswers.values()]) end({ error: 'disconnected' });
       this.settleIntent?.('create');
     },
+    refused: (why) => this.dialog.showPairError(why),
   });
   private readonly dialog = new PairingDialog(this.link);
   private readonly writings = new Writings(this.link);
@@ -200,9 +201,7 @@ export class AgentBridgeController {
 
   private readonly receivers: { readonly [Name in AgentFrame['t']]?: (frame: Extract<AgentFrame, { t: Name }>) => void } = {
     code: () => this.link.become('pairing'),
-    refused: ({ message }) => this.dialog.showPairError(message),
-    paired: ({ token, agent }) => {
-      if (token) keepToken(token);
+    paired: ({ agent }) => {
       this.agentInfo = agent;
       this.link.become('connected');
       this.register();
@@ -223,7 +222,7 @@ export class AgentBridgeController {
   };
 
   private take(frame: AgentFrame): void {
-    if (this.isDebug()) console.log('[agent]', frame.t === 'paired' ? frame.t : frame);
+    if (this.isDebug()) console.log('[agent]', frame);
     const receive = this.receivers[frame.t] as ((frame: AgentFrame) => void) | undefined;
     if (receive) receive(frame);
     else void this.runTool(frame as ToolFrame);

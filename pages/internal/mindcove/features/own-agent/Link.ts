@@ -22,6 +22,18 @@ interface Told {
   changed(): void;
   opened(): void;
   closed(): void;
+  /** The code that the user has typed did not pair this browser. */
+  refused(why: string): void;
+}
+
+/** What the program is to prove that it knows. */
+interface Proving {
+  /** Our word of this connection, which it signs. */
+  readonly word: string;
+  /** The user has typed a code for it. */
+  readonly isNew?: boolean;
+  /** Throws on a word that is none. */
+  tokenWith(theirs: string): string;
 }
 
 /** The socket to the program that brings the user's agent, opened anew whenever it was lost. */
@@ -37,11 +49,9 @@ export class Link {
   private delay = RECONNECT_MIN_MS;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private coldFailures = 0;
-  /** What the program is to prove that it knows, and the word of this connection that it signs. */
-  private secret = '';
-  private word = '';
-  /** The program has proved it, or the user has just given it their code. */
-  private isAdmitted = false;
+  private proving: Proving | undefined;
+  /** What it has proved to know. */
+  private proven = '';
 
   constructor(private readonly told: Told) {}
 
@@ -79,19 +89,23 @@ export class Link {
   }
 
   /** The user has typed the code that their program has printed. */
-  pair(code: string): void {
-    this.isAdmitted = true;
-    this.write({ t: 'pair', code });
+  async pair(code: string): Promise<void> {
+    const { socket } = this;
+    const { halfOf } = await import('#contract/ai/pairing-code.ts');
+    if (this.socket !== socket) return;
+    this.proving = { ...halfOf(code), isNew: true };
+    this.write({ t: 'pair', word: this.proving.word });
   }
 
   /** A board that was paired before only says which it is. */
   async greet(): Promise<void> {
     const { socket } = this;
     const token = readStored<string>(TOKEN_KEY);
-    this.secret = token ? await secretOf(token) : '';
-    this.word = crypto.randomUUID();
-    const known = this.secret && { name: await nameOf(this.secret), word: this.word };
-    if (this.socket === socket) this.write({ t: 'hello', ...known });
+    const word = crypto.randomUUID();
+    const name = token && (await nameOf(await secretOf(token)));
+    if (this.socket !== socket) return;
+    this.proving = token ? { word, tokenWith: () => token } : undefined;
+    this.write({ t: 'hello', ...(name && { name, word }) });
   }
 
   private write(frame: BoardFrame): void {
@@ -101,15 +115,38 @@ export class Link {
   /** Whether the frame may be heard. Anybody on this machine can listen at the port while the user's program does not. */
   private async admits(frame: AgentFrame): Promise<boolean> {
     if (frame.t === 'proof') {
-      const words = [this.word, frame.word] as const;
-      const isRight = this.secret !== '' && frame.proof === (await prove(this.secret, 'program', shared.bridgePort, words));
-      if (!isRight) return false;
-      this.isAdmitted = true;
-      this.write({ t: 'proof', proof: await prove(this.secret, 'board', shared.bridgePort, words) });
+      await this.check(frame);
       return false;
     }
-    if (frame.t === 'code') this.isAdmitted = false;
-    return this.status === 'connected' || frame.t === 'code' || (this.isAdmitted && ['paired', 'refused'].includes(frame.t));
+    if (frame.t === 'refused') {
+      if (this.proving?.isNew) this.told.refused(tooManyCodes);
+      return false;
+    }
+    if (frame.t === 'code') this.proven = '';
+    // From now on it lets this browser in.
+    if (frame.t === 'paired' && this.proven && this.proven !== readStored(TOKEN_KEY)) writeStored(TOKEN_KEY, this.proven);
+    return this.status === 'connected' || frame.t === 'code' || (this.proven !== '' && frame.t === 'paired');
+  }
+
+  /** Only a program that knows what this browser knows gets the same proof of it. */
+  private async check({ proof, word }: Extract<AgentFrame, { t: 'proof' }>): Promise<void> {
+    const { proving, socket } = this;
+    this.proving = undefined;
+    if (!proving) return;
+    const words = [proving.word, word] as const;
+    const token = readToken(proving, word);
+    const secret = await secretOf(token);
+    const [expected, answer] = await Promise.all([
+      prove(secret, 'program', shared.bridgePort, words),
+      prove(secret, 'board', shared.bridgePort, words),
+    ]);
+    if (this.socket !== socket) return;
+    if (!token || proof !== expected) {
+      if (proving.isNew) this.told.refused(wrongCode);
+      return;
+    }
+    this.proven = token;
+    this.write({ t: 'proof', proof: answer });
   }
 
   become(status: Status): void {
@@ -123,7 +160,7 @@ export class Link {
     const socket = new WebSocket(`ws://127.0.0.1:${shared.bridgePort}/`);
     let hasOpened = false;
     this.socket = socket;
-    this.isAdmitted = false;
+    this.proven = '';
     this.connection++;
     this.become('connecting');
     // What checks the frames is there before the first of them.
@@ -161,5 +198,14 @@ export class Link {
   }
 }
 
-/** It lets this browser in from now on. */
-export const keepToken = (token: string): void => writeStored(TOKEN_KEY, token);
+const wrongCode = 'This code is not right. Look at the newest one in your bridge terminal.';
+const tooManyCodes = 'Too many wrong codes. Wait a minute, then enter the newest one in your bridge terminal.';
+
+/** Nothing from a word that is none. */
+function readToken({ tokenWith }: Proving, word: string): string {
+  try {
+    return tokenWith(word);
+  } catch {
+    return '';
+  }
+}

@@ -54,7 +54,7 @@ export class PairingDialog {
     const code = codeBox()?.value.trim() ?? '';
     const refusal = code ? !link.isOpen && notConnected : 'Enter the pairing code shown in your bridge terminal.';
     this.showPairError(refusal || '');
-    if (!refusal) link.pair(code);
+    if (!refusal) void link.pair(code);
     else if (code && link.isEnabled && !link.hasSocket) link.start();
   }
 
