@@ -16,8 +16,14 @@ export const copySqlite = (sqlite: Sqlite, path: string): Promise<number> =>
 /** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
 export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;
 
-/** A text would end at its first NUL, and be taken for the shorter one: another sign takes its place, as in HTML. */
-export const bindable = (values: unknown[]): unknown[] => values.map((value) => (isNamed(value) ? mapValues(value) : withoutNul(value)));
+/**
+ * A text would end at its first NUL, and be taken for the shorter one: another sign takes its place, as in HTML. Values with names come
+ * before those without.
+ */
+export function bindable(values: unknown[]): unknown[] {
+  const named = values.filter(isNamed).map(mapValues);
+  return [...named, ...values.filter((value) => !isNamed(value)).map(withoutNul)];
+}
 
 const withoutNul = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '\uFFFD') : value);
 
