@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import type { Locator, Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
@@ -10,6 +10,7 @@ import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestApp } from '#service/connectors/startTestApp.ts';
 import { killService } from './harness/kill-service.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
@@ -181,6 +182,82 @@ test('two windows of one owner follow the same run, and who has closed the page 
   answer();
   await Promise.all([isTold, other.getByRole('button', { name: /^Open My week/ }).waitFor()]);
   await expect.poll(async () => (await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
+});
+
+test('the builder, the list and the history tell of each run what the service did', async () => {
+  const answers: ((said: string) => void)[] = [];
+  let [isFull, isArchived] = [true, true];
+  const model = await startTestModel(async () =>
+    isFull ? { status: 400, error: 'No room left' } : new Promise<string>((resolve) => answers.push(resolve)),
+  );
+  const answer = async () => {
+    await expect.poll(() => answers.length).toBeGreaterThan(0);
+    answers.shift()?.(list);
+  };
+  const slack = await startTestApp('xoxb-1', { status: 200, answer: { ok: false, error: 'invalid_auth' } }, ({ path }) => {
+    if (path === 'chat.postMessage' && isArchived) return { ok: false, error: 'is_archived' };
+    return { ok: true, ts: '100.1', permalink: 'https://example.com/100.1' };
+  });
+  onTestFinished(() => slack.close());
+  const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url, QZ_SLACK_API: slack.url } });
+  const { page, user } = await openWorkspace(app, ['Plan']);
+  await ask(app, 'connect', { appId: 'slack', initParams: { token: 'xoxb-1' } });
+  const post = { app: 'slack', action: 'post', config: { channel: 'C1' }, auto: false };
+  const { automation } = await ask(app, 'save', { automation: record({ then: post }) });
+  await ask(app, 'save', { automation: record({ name: 'My month' }) });
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const other = (await second.signIn(user, 'mindcove-editorview')).locator('#qzAutomations');
+  await other.page().getByRole('button', { name: 'Automations', exact: true }).click();
+  const row = (view: Locator, name: string) =>
+    view.locator('.automations-row', { has: view.page().getByRole('button', { name, exact: true }) });
+
+  await page.getByRole('button', { name: 'Automations', exact: true }).click();
+  const view = page.locator('#qzAutomations');
+  const card = view.locator('.automations-run');
+  await row(view, 'My week').getByRole('button', { name: 'My week', exact: true }).click();
+  await view.getByRole('button', { name: 'Run now' }).click();
+  await card.getByText('Did not finish').waitFor();
+  const [failed] = (await ask(app, 'runs', { id: automation.id })).runs;
+  expect(failed?.status).toBe('failed');
+  await card.getByText(failed?.reason as string).waitFor();
+  await row(other, 'My week')
+    .getByText(failed?.reason as string)
+    .waitFor();
+
+  // A second automation runs beside it, and each row has its own card.
+  isFull = false;
+  await card.getByRole('button', { name: 'Run again' }).click();
+  await card.getByText('Making a checklist').first().waitFor();
+  await view.getByRole('button', { name: 'Automations', exact: true }).click();
+  await row(view, 'My month').getByRole('button', { name: 'Run', exact: true }).click();
+  await expect.poll(() => card.count()).toBe(2);
+  await answer();
+  await row(view, 'My week').getByText('It waits for you to post it in Slack').waitFor();
+  await row(view, 'My month').locator('.qz-spinner').waitFor();
+  await answer();
+  await row(view, 'My month')
+    .getByRole('button', { name: /^Open My month/ })
+    .waitFor();
+
+  // The tap, which Slack refuses at first
+  await row(other, 'My week').getByRole('button', { name: 'My week', exact: true }).click();
+  await other.getByRole('button', { name: 'History' }).click();
+  const newest = other.locator('.automations-row').first();
+  await newest.getByText('Post it in Slack: waits for your tap').waitFor();
+  await view.locator('.automations-need').getByRole('button', { name: 'Post it in Slack' }).click();
+  await row(view, 'My week').getByText('Made it, but not sent').waitFor();
+  await newest.getByText('Post it in Slack: not sent, This channel is archived.').waitFor();
+  isArchived = false;
+  await row(view, 'My week').getByRole('button', { name: 'My week', exact: true }).click();
+  await card.getByRole('button', { name: 'Try again' }).click();
+  await card.getByText('Made it', { exact: true }).waitFor();
+  await newest.getByText('Post it in Slack: sent').waitFor();
+  await expect.poll(() => view.getByRole('button', { name: /Try again|Post it in Slack/ }).count()).toBe(0);
+  expect((await ask(app, 'runs', { id: automation.id })).runs).toMatchObject([
+    { status: 'done', thenStatus: 'sent' },
+    { status: 'failed' },
+  ]);
 });
 
 test('however often the service is killed during a run, it ends with one board', async () => {

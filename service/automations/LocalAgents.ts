@@ -20,7 +20,7 @@ const missing = 'No local agent is connected. Let Quazel AI make it, or connect 
 interface Job {
   readonly work: AgentWork;
   end(answer: string | Error): void;
-  readonly isTaken?: () => void;
+  readonly isTaken?: () => unknown;
 }
 
 /** The agents that users have brought, which write what their automations make. They ask for work with a token of their user. */
@@ -64,13 +64,13 @@ export class LocalAgents {
   }
 
   /** Refuses where the user's agent is not there. `isTaken` hears when it begins with the work. */
-  modelOf(username: string, isTaken?: () => void): Model {
+  modelOf(username: string, isTaken?: () => unknown): Model {
     const key = username.toLowerCase();
     if (Date.now() - (this.heard.get(key) ?? 0) > patience) throw new Refusal(missing);
     return new AgentModel((work, signal) => this.ask({ ...work, id: randomUUID(), username: key }, signal, isTaken));
   }
 
-  private ask(work: AgentWork, signal: AbortSignal, isTaken?: () => void): Promise<string> {
+  private ask(work: AgentWork, signal: AbortSignal, isTaken?: () => unknown): Promise<string> {
     return new Promise((resolve, reject) => {
       const end = (answer: string | Error) => {
         clearTimeout(timer);

@@ -169,7 +169,8 @@ export class Runner {
     }
     if (cause.boardId) owner.project(cause.boardId);
     const isOwn = make.agent === 'local';
-    const isTaken = () => runs.change(run.id, { stage: 'making' });
+    // It may be asked what belongs to the topic before it makes anything.
+    const isTaken = () => runs.find(run.id)?.stage === 'waiting' && runs.change(run.id, { stage: 'making' });
     const model = isOwn ? service.use(LocalAgents).modelOf(row.username, isTaken) : usual;
 
     const copies = make.build === 'place' && make.readBy !== 'ai';

@@ -16,7 +16,7 @@ import type { Catalogue } from '#contract/automations/catalogue.ts';
 import type { Target } from '#contract/automations/places.ts';
 import { quazelEvents } from '#contract/automations/quazel-events.ts';
 import type { Run } from '#contract/automations/run.ts';
-import { endedWith, runSteps, type Watched, watchedWith } from '#contract/automations/runs.ts';
+import { runSteps } from '#contract/automations/runs.ts';
 import type { Template } from '#contract/automations/templates.ts';
 import { contentTypes } from '#contract/automations/types.ts';
 import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
@@ -25,8 +25,8 @@ import { type AutomationLink, automationHash } from '../../window/automation-lin
 import { Addresses } from './Addresses.ts';
 import { Building } from './builder/Building.ts';
 import { ConnectedApps } from './ConnectedApps.ts';
+import { FollowedRuns } from './FollowedRuns.ts';
 import { Gallery } from './Gallery.ts';
-import { RunWatch } from './RunWatch.ts';
 import { saveTemplate } from './save-template.ts';
 import { automationsPage } from './view/page.ts';
 
@@ -39,14 +39,6 @@ export interface Route extends AutomationLink {
   readonly forBoard?: boolean;
   /** The user moves through the history of the window. */
   readonly isReturn?: boolean;
-}
-
-/** A run that the user follows in the list, or how it has ended. */
-export interface ShownRun {
-  readonly automation: string;
-  readonly watched: Watched;
-  readonly ended?: Run;
-  readonly problem?: string;
 }
 
 /** The automations of the user, over the open board: their list, templates to start from, and their runs. */
@@ -84,12 +76,7 @@ export class QZ_AutomationsController {
   /** Where the builder was opened from. */
   private before: 'list' | 'start' = 'list';
 
-  shownRun: ShownRun | null = null;
-  readonly watch: RunWatch = new RunWatch();
-  private clock = 0;
-  /** The runs that this window has started or sent on, also those that are not on show any more. */
-  private readonly followed = new Set<string>();
-  private sendWatch = new RunWatch();
+  readonly followed: FollowedRuns;
 
   history: { readonly id: string; readonly filter: HistoryFilter; readonly runs: readonly Run[]; readonly problem?: string } | null = null;
 
@@ -113,7 +100,8 @@ export class QZ_AutomationsController {
       editor.lifetime,
     );
     document.addEventListener('keydown', this.useKey, { signal: editor.lifetime });
-    editor.lifetime.addEventListener('abort', () => clearInterval(this.clock));
+    const page = { keepRun: this.keepRun, runEnded: () => void this.reload(), tick: () => this.isShown && this.redraw() };
+    this.followed = new FollowedRuns(page, editor.lifetime);
   }
 
   // Opening and closing
@@ -271,7 +259,7 @@ export class QZ_AutomationsController {
       if (this.view === 'apps' && this.apps.before === 'builder') return void this.apps.goBack();
       if (isReturn && this.building.builder?.hasWork) return void this.enter('builder');
     }
-    this.stopWatching();
+    this.followed.forget();
     this.gone = '';
     if (id && !this.find(id)) {
       this.gone = 'That automation was deleted, or it is not yours.';
@@ -309,11 +297,6 @@ export class QZ_AutomationsController {
     else this.showTab('mine');
   }
 
-  stopWatching(): void {
-    this.watch.stop();
-    this.shownRun = null;
-  }
-
   enter(view: ViewName): void {
     if (view !== 'start') this.building.forgetShaping();
     this.moves++;
@@ -328,6 +311,11 @@ export class QZ_AutomationsController {
     this.tellAddress();
     this.redraw();
     document.querySelector('#qzAutomations .automations-scroll')?.scrollTo(0, 0);
+  }
+
+  /** The list of automations, not that of templates. */
+  private get isListShown(): boolean {
+    return this.view === 'list' && (this.ofBoard !== null || this.tab === 'mine');
   }
 
   /** The automation that has the view to itself. */
@@ -485,7 +473,7 @@ export class QZ_AutomationsController {
     this.notes.delete(id);
     try {
       const { run } = await automationCall('run', { id });
-      this.follow(automation, run);
+      this.followed.follow(id, run);
     } catch (error) {
       this.notes.set(id, problemText(error));
       this.redraw();
@@ -499,27 +487,16 @@ export class QZ_AutomationsController {
     else await this.run(automation);
   }
 
-  private follow({ id }: KeptAutomation, run: Run): void {
-    this.followed.add(run.id);
-    this.shownRun = { automation: id, watched: watchedWith({ start: Date.now(), took: {} }, run, Date.now()) };
-    clearInterval(this.clock);
-    this.clock = window.setInterval(
-      () => (this.shownRun && !this.shownRun.ended ? this.isShown && this.redraw() : clearInterval(this.clock)),
-      1000,
-    );
-    const moved = (run: Run) => {
-      if (this.shownRun) this.shownRun = { ...this.shownRun, watched: watchedWith(this.shownRun.watched, run, Date.now()) };
-      this.redraw();
-    };
-    const ended = (run?: Run) => {
-      // Deleted elsewhere, it has no card any more.
-      const { shownRun } = this;
-      this.shownRun = run && shownRun ? { ...shownRun, watched: endedWith(shownRun.watched, run, Date.now()), ended: run } : null;
-      void this.reload();
-    };
-    void this.watch.watchRun(id, run.id, ended, moved);
+  /** What is known of a run stands alike in the list, the builder and the history. */
+  private readonly keepRun = (automation: string, run: Run): void => {
+    const known = this.find(automation);
+    const without = known?.runs.filter(({ id }) => id !== run.id) ?? [];
+    const isNew = without.length === known?.runs.length;
+    const withRun = (runs: readonly Run[]) => runs.map((each) => (each.id === run.id ? run : each));
+    if (known) this.apply({ ...known, runs: isNew ? [run, ...without] : withRun(known.runs) });
+    if (this.history?.id === automation) this.history = { ...this.history, runs: withRun(this.history.runs) };
     this.redraw();
-  }
+  };
 
   stepsOf = (automation: KeptAutomation) => runSteps(automation, this.catalogue);
 
@@ -530,24 +507,15 @@ export class QZ_AutomationsController {
     if (run.mayHaveArrived && !(await confirm('Send it a second time?', question))) return;
     await this.attempt(id, async () => {
       const { run: sending } = await automationCall('send', { id, run: run.id, ...(run.mayHaveArrived && { again: true }) });
-      // The card of a run follows that, and a run of the history goes on beside whatever is on show.
-      if (this.view !== 'history') return this.follow(automation, sending);
-      this.sendWatch.stop();
-      this.sendWatch = new RunWatch();
-      void this.sendWatch.watchRun(
-        id,
-        run.id,
-        () => this.view === 'history' && this.history?.id === id && this.showHistory(id),
-        () => {},
-      );
+      this.followed.follow(id, sending, this.view !== 'history');
     });
     if (this.view === 'history' && this.history?.id === id) await this.showHistory(id);
   }
 
   /** Whether the user is to be told that a run has ended: not where it shows anyway, nor in another window than the one that has started it by hand. */
   hears(automation: string, { id, triggerKind }: Run): boolean {
-    const isFollowed = this.shownRun?.watched.run?.id === id;
-    if (this.isShown && (isFollowed || this.shownId === automation)) return false;
+    const hasCard = this.isListShown && this.followed.has(id);
+    if (this.isShown && (hasCard || this.shownId === automation)) return false;
     return this.followed.has(id) || triggerKind !== 'manual';
   }
 
@@ -570,7 +538,7 @@ export class QZ_AutomationsController {
   private tellHere(id: string, error: unknown): void {
     const problem = problemText(error);
     if (this.view === 'history' && this.history?.id === id) this.history = { ...this.history, problem };
-    else if (this.view === 'list' && (this.ofBoard || this.tab === 'mine')) this.notes.set(id, problem);
+    else if (this.isListShown) this.notes.set(id, problem);
     else notice(problem, { time: 6000 });
     if (error instanceof AutomationProblem && error.refusal.isGone) void this.reload(() => this.route({ id }));
   }

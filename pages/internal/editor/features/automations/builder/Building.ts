@@ -103,7 +103,7 @@ export class Building implements Around {
   private begin(copy: Automation, isWalking = false): void {
     this.forgetShaping();
     const { page } = this;
-    if (page.shownRun?.automation !== copy.id) page.stopWatching();
+    page.followed.forget(copy.id);
     const builder = new Builder(copy, this, isWalking);
     this.builder = builder;
     page.enter('builder');

@@ -20,8 +20,8 @@ export function builderView(controller: Controller): TemplateResult {
   if (!builder) return html``;
   const { id } = builder.copy;
   const kept = id ? controller.find(id) : undefined;
-  const shown = controller.shownRun?.automation === id ? controller.shownRun : null;
-  const isRunning = shown !== null && !shown.ended;
+  const shown = controller.followed.of(id);
+  const isRunning = shown !== undefined && !shown.ended;
   return builderPage(builder, {
     head: head(controller, builder, kept, isRunning),
     runCard: kept && shown ? runCard(controller, kept, shown) : nothing,

@@ -111,9 +111,9 @@ function need(controller: Controller, automation: KeptAutomation): TemplateResul
 }
 
 function row(controller: Controller, automation: KeptAutomation): TemplateResult {
-  const { catalogue, shownRun, notes, fresh } = controller;
+  const { catalogue, followed, notes, fresh } = controller;
   const { id, name, when, then, runs } = automation;
-  const shown = shownRun?.automation === id ? shownRun : undefined;
+  const shown = followed.of(id);
   const { text, tone, fact } = stateOf(automation, shown !== undefined && !shown.ended);
   const [last] = runs;
   const open = ({ target }: Event) =>

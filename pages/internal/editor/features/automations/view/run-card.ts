@@ -5,7 +5,8 @@ import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { fixOf } from '#contract/automations/remarks.ts';
 import type { Run } from '#contract/automations/run.ts';
 import { durationOf, endedSteps, type RunView, runText, runView } from '#contract/automations/runs.ts';
-import type { QZ_AutomationsController as Controller, ShownRun } from '../QZ_AutomationsController.ts';
+import type { ShownRun } from '../FollowedRuns.ts';
+import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined } from './texts.ts';
 
 /** A run as it goes on, and then how it went. */
