@@ -93,7 +93,7 @@ test('sizes, colours, the grid, fonts and the master page reach the other', asyn
     const grids = await editor.use('gridController');
     grids?.saveMesh(true, { size: 33 });
     grids?.setSnapping('snapgrid', 20);
-    (await editor.use('favouriteColorController'))?.add('#abcdef');
+    (await editor.use('favouriteColorController'))?.addFavColorHandler('#abcdef');
     rtc?.customFontSync('addcustomfont', { id: 'font', filename: 'Own.ttf', projectid: 'project' } as never);
     (await editor.use('fontController'))?.takeCustomFont({ id: 'font', filename: 'Own.ttf', projectid: 'project' } as never);
     await (await editor.use('pageController'))?.setMaster('second');

@@ -8,7 +8,6 @@ import {
   getLeftStackRight,
   getTopBarInset,
   getVisibleEditorLeft,
-  scrollToSection,
   undockCanvasBottomBar,
 } from './canvas-layout.ts';
 
@@ -55,13 +54,6 @@ test('the bar of a frame takes the place of the pill and gives it back', async (
   undockCanvasBottomBar(frameBar);
   await faded(pill);
   expect([getComputedStyle(pill).opacity, getCanvasBottomBar()]).toEqual(['1', pill]);
-});
-
-test('only the container scrolls to its section', () => {
-  document.body.innerHTML = `<div id="area" style="height: 100px; overflow: auto"><p style="height: 300px"></p><h2 id="section">a</h2><p style="height: 300px"></p></div>`;
-  scrollToSection('#area', 'section');
-  expect(find('section').getBoundingClientRect().top).toBeCloseTo(find('area').getBoundingClientRect().top, 0);
-  scrollToSection('#area', 'missing');
 });
 
 const faded = (pill: Element) => Promise.all(pill.getAnimations().map(({ finished }) => finished));

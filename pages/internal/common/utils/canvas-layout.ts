@@ -84,12 +84,6 @@ export function fadeCanvasBottomPills(show: boolean): void {
   for (const pill of pills()) Object.assign(pill.style, { transition, ...look });
 }
 
-/** Scrolls the container, and nothing around it, to one of its sections. */
-export function scrollToSection(container: string, sectionId: string): void {
-  const [area, section] = [document.querySelector(container), document.getElementById(sectionId)];
-  if (area && section) area.scrollTop += section.getBoundingClientRect().top - area.getBoundingClientRect().top;
-}
-
 const pills = () => [...document.querySelectorAll<HTMLElement>(pillSelector)];
 
 const isVisible = (element: Element) => element.checkVisibility({ visibilityProperty: true });

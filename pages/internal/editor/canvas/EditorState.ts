@@ -185,7 +185,7 @@ export class EditorState {
   frameBeforeTool: QZ_Component | null = null;
   /** The group whose members are edited one by one. */
   currentGroupEdit: string | null = null;
-  allGroupSelectorsDisabled = false;
+
   editingComponent = false;
   textEditor: TextEditor | null = null;
   /** The text that a double click on the page has begun, while it is written. */

@@ -28,6 +28,14 @@ test('the options of an embed follow its slug after a question mark', () => {
   );
 });
 
+test('an embed limits its zoom, and nothing typed leaves its attribute', () => {
+  const board = { id: 'b1', publicURL: '', projectType: 'uidrawing', drawingType: 'mindcove', category: '' };
+  const code = formEmbedCode(board, 'code', { width: '" onload="x', height: 300, zoom: 150, showPages: false, pageId: 'a' });
+  const frame = new DOMParser().parseFromString(code, 'text/html').querySelector('iframe');
+  expect(frame?.getAttributeNames()).toEqual(['style', 'width', 'height', 'src', 'frameborder', 'scrolling', 'allowfullscreen']);
+  expect(frame?.src).toMatch(/&pageid=a&zoom=100$/);
+});
+
 test('days are counted by the calendar, and another year is named', () => {
   const now = new Date(2026, 0, 2, 0, 30);
   expect(dayLabel(new Date(2026, 0, 1, 23, 50), now)).toBe('Yesterday');

@@ -3,7 +3,6 @@ import { aligningOperations } from './aligning.ts';
 import { contentOperations } from './content.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
-import { embedOperations } from './embed-code.ts';
 import { groupingOperations } from './grouping.ts';
 import { lockingOperations } from './locking.ts';
 import { pageSizeOperations } from './page-size.ts';
@@ -23,5 +22,4 @@ export class EditManager extends withOperations(
   lockingOperations,
   stylingOperations,
   pageSizeOperations,
-  embedOperations,
 ) {}

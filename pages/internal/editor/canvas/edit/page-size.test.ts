@@ -27,11 +27,3 @@ test('the reset asks, and then pages grow with their content', async () => {
   await Promise.all([editor.editManager.resetPageSizeSettings(), pressInDialog('Reset')]);
   expect([editor.pageSize, editor.page?.overrideSize]).toEqual([editor.smallestPage, false]);
 });
-
-test('the embed code limits its zoom, and nothing typed leaves its attribute', async () => {
-  const { editor } = await openTestEditor({ a: '' });
-  const code = editor.editManager.formDrawingEmbedCode('code', { width: '" onload="x', height: 300, zoom: 150, showPages: false });
-  const frame = new DOMParser().parseFromString(code, 'text/html').querySelector('iframe');
-  expect(frame?.getAttributeNames()).toEqual(['style', 'width', 'height', 'src', 'frameborder', 'scrolling', 'allowfullscreen']);
-  expect(frame?.src).toMatch(/&pageid=a&zoom=100$/);
-});

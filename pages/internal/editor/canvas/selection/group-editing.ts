@@ -1,13 +1,11 @@
 import { groupNotifier } from '#stage/group-notifier.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
-import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from './Mark.ts';
 
 /** Pages on which the instances of symbols have no outlines. */
-const withoutInstances = new WeakSet<QZ_Page>();
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {
@@ -64,28 +62,5 @@ export const groupEditingOperations = {
     const { x: left, y: top, width, height } = boxAround(shapes.map(outerBox));
     const isWithin = x >= left && y >= top && x <= left + width && y <= top + height;
     if (!isWithin) this.closeGroupEditing();
-  },
-
-  disableAllGroupSelectors(): void {
-    this.allGroupSelectorsDisabled = true;
-    this.clearSelection();
-  },
-
-  enableAllGroupSelectors(): void {
-    this.allGroupSelectorsDisabled = false;
-  },
-
-  /** With `hideall` the instances of symbols on the page are still drawn, but have no outlines. */
-  toggleSymbolInstances(page: QZ_Page, hideall: boolean): void {
-    if (hideall) withoutInstances.add(page);
-    else withoutInstances.delete(page);
-    if (!this.selectedItems.every((item) => this.hasFrame(item)))
-      this.selectItems(this.selectedItems.filter((item) => this.hasFrame(item)));
-  },
-
-  /** The pointer goes through a group whose outline is switched off. */
-  hasFrame(item: Owner): boolean {
-    if (!isGroup(item)) return true;
-    return !this.allGroupSelectorsDisabled && !(item.symbolid && this.page && withoutInstances.has(this.page));
   },
 } satisfies ThisType<EditorController>;

@@ -64,7 +64,7 @@ export const resizingOperations = {
   },
 
   /** Every member of a frame takes the angle about its own middle, as one step. Of several items the locked ones keep theirs. */
-  reAngleComponents({ items }: QZ_Selector, angle: number): void {
+  reAngleComponents({ items }: Pick<QZ_Selector, 'items'>, angle: number): void {
     const free = items.length > 1 ? items.filter((item) => !isLocked(item)) : items;
     const members = this.editManager.page?.groupManager.componentsOf(free) ?? [];
     const turning = members.filter(({ TRANSFORM, CANNOT_ROTATE }) => !TRANSFORM && !CANNOT_ROTATE);

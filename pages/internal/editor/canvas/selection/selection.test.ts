@@ -87,22 +87,6 @@ test('re-angling reaches nested and locked members of a group in one step, but n
   expect([nested.angle, member.angle]).toEqual([0, 10]);
 });
 
-test('the pointer goes through groups, or instances of symbols, while their frames are off', async () => {
-  const { editor, page, drag } = canvas;
-  const [plain, instance] = [groupOf(await box(100, 100, { GROUPID: 'g' })), groupOf(await box(300, 100, { GROUPID: 'h' }))];
-  instance.symbolid = 's';
-  editor.selectAll();
-  editor.toggleSymbolInstances(page, true);
-  expect(editor.selectedItems).toEqual([plain]);
-  editor.toggleSymbolInstances(page, false);
-  editor.disableAllGroupSelectors();
-  await drag({ x: 350, y: 130 });
-  expect(editor.selectedItems).toEqual([]);
-  editor.enableAllGroupSelectors();
-  await drag({ x: 350, y: 130 });
-  expect(editor.selectedItems).toEqual([instance]);
-});
-
 test('a turned drop-down keeps its first corner when its list opens', async () => {
   const field = await canvas.add('QZ_Dropdown2', { ecoordinates: { x: 200, y: 200 }, eangle: 90 });
   const corner = () => [field.x + (field.width + field.height) / 2, field.y + (field.height - field.width) / 2].map(Math.round);

@@ -60,7 +60,7 @@ export const selectionOperations = {
 
   /** The items of the page that the pointer can select. */
   get selectableItems(): Owner[] {
-    return this.shownItems.filter((item) => !isLocked(item) && this.hasFrame(item));
+    return this.shownItems.filter((item) => !isLocked(item));
   },
 
   selectAll(): void {
@@ -95,7 +95,7 @@ export const selectionOperations = {
     const find = (element: Element) => {
       const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
       const item = component && !isMissed(component) && this.itemOf(component);
-      return item && this.hasFrame(item) && isLocked(item) === isLockedWanted ? item : null;
+      return item && isLocked(item) === isLockedWanted ? item : null;
     };
     const isOnPage = target instanceof Element && target.closest('.qzWFCompCls, .editor-handles');
     if (!isOnPage) return null;

@@ -31,7 +31,8 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { single } = this;
     // A line has end points to hold.
     if (this.components.length === 0 || single?.TRANSFORM) return [];
-    const { resizes, CANNOT_ROTATE } = single ?? { resizes: 'both', CANNOT_ROTATE: true };
+    const { resizes } = single ?? { resizes: 'both' };
+    const turns = this.components.some(({ TRANSFORM, CANNOT_ROTATE }) => !TRANSFORM && !CANNOT_ROTATE);
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
     const box = this.box();
@@ -40,14 +41,15 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       numberBox('Y', this.side('y', box), options),
       isFree(resizes, 'width') && numberBox('W', this.side('width', box), size),
       isFree(resizes, 'height') && numberBox('H', this.side('height', box), size),
-      !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
-      !CANNOT_ROTATE && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
+      turns && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
+      single && turns && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];
   }
 
-  /** A turned picture cannot be cropped. */
+  /** Several turn each about its own middle. A turned picture cannot be cropped. */
   private get rotation(): Property<number> {
     const angle = this.property('eangle');
+    if (!this.single) return { value: angle.value, write: (degrees) => this.editor.reAngleComponents(this.settingsHolder, degrees) };
     const write = (degrees: number) => {
       if (degrees !== 0) this.editor.disableCropMode();
       angle.write(degrees);

@@ -55,21 +55,15 @@ export class FavouriteColorController {
     this.dialog?.redraw();
   }
 
-  /** False for a colour that is there already. */
-  add(code: string): boolean {
+  addFavColorHandler(code: string): void {
     const colors = this.favouriteColors;
     if (colors.some((color) => color.code === code)) {
       display_ActionIndicator('Selected color already exists');
-      return false;
+      return;
     }
     const sort = Math.max(-1, ...colors.map((color) => color.sort)) + 1;
     this.favouriteColors = [...colors, { id: `favc${guidGenerator()}`, code, title: code, sort }];
-    return true;
-  }
-
-  /** For callers without a picker that would show the new colour. */
-  addFavColorHandler(code: string): void {
-    if (this.add(code)) display_ActionIndicator('Selected color added to favourite list in your project.');
+    display_ActionIndicator('Selected color added to favourite list in your project.');
   }
 
   async manageFavColorHandler(): Promise<void> {

@@ -14,7 +14,7 @@ export const colours: Feature = {
   controller,
   sections: { 'favourite-colors': (xml) => (qz_main.favouriteColorController || xml.includes('<color')) && offer() },
   start() {
-    favouriteColors.add = controller.run((colours, color: string) => colours.add(color));
+    favouriteColors.add = controller.run((colours, color: string) => colours.addFavColorHandler(color));
     favouriteColors.manage = controller.run((colours) => colours.manageFavColorHandler());
   },
 };

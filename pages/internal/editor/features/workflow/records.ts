@@ -1,6 +1,5 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
 import { own, record } from '#common/records/record.ts';
-import { clamp } from '#contract/clamp.ts';
 import type { WorkflowBoardRecord } from '#contract/records/WorkflowRecord.ts';
 
 /** The id of the column of the pages that have no status. */
@@ -34,13 +33,3 @@ export class QZ_WorkflowBoard {
 }
 
 export const DEFCOLORS = ['#8b9794', '#e0a030', '#3b82d6', '#8a63d2', '#1f9d74', '#d9634c', '#d65c9e', '#2aa5b8'];
-
-/** A colour that belongs to a text, as six hexadecimal digits; `percent` makes it lighter or darker. */
-export function string_to_color(text: string, percent = -10): string {
-  let hash = 0;
-  for (let index = 0; index < text.length; index++) hash = text.charCodeAt(index) + (hash << 5) - hash;
-  const digits = [24, 16, 8, 0].map((shift) => ((hash >> shift) & 0xff).toString(16));
-  const value = Number.parseInt(digits.join(''), 16);
-  const lighten = (channel: number) => clamp(channel + Math.round(2.55 * percent), 0, 255);
-  return [value >> 16, (value >> 8) & 0xff, value & 0xff].map((channel) => lighten(channel).toString(16).padStart(2, '0')).join('');
-}

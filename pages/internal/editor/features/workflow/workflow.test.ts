@@ -4,7 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 import { QZ_WorkflowController } from './QZ_WorkflowController.ts';
-import { type QZ_WorkflowBoard, string_to_color } from './records.ts';
+import type { QZ_WorkflowBoard } from './records.ts';
 
 const service = Object.assign(QZ_WorkflowManager, {
   listBoards: vi.fn(),
@@ -68,11 +68,4 @@ test("a co-editor's order is read from the service, as numbers", async () => {
   service.listSortDate.mockResolvedValue([{ x: 2 }, { y: '10' }, { z: 3 }]);
   await boards.follow({ cmd: 'sortboard', boardid: '' });
   expect(columns()).toBe('Unassigned(c,a) X(b) Z() Y()');
-});
-
-test.each([
-  ['abc', '005f49'],
-  ['', '000000'],
-])('the colour of "%s" is %s', (text, color) => {
-  expect(string_to_color(text)).toBe(color);
 });

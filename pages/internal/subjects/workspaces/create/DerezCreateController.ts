@@ -13,7 +13,7 @@ import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
 import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
 import { KitListing, PowerupListing, TemplateListing } from './listings.ts';
-import { blankBoard, blankStarts, blankWireframe, type Start } from './starts.ts';
+import { blankBoard, blankWireframe, type Start } from './starts.ts';
 
 /** What the window that makes projects knows and does. */
 export interface CreateHost {
@@ -61,16 +61,6 @@ export class DerezCreateController {
 
   get isOpen(): boolean {
     return this.dialog !== undefined;
-  }
-
-  closeCreateDialog(): void {
-    this.dialog?.close();
-  }
-
-  /** Opens the dialog at what a card of this id stands for. */
-  openGettingStarted(card: string): Promise<QZ_Project | undefined> {
-    const start = blankStarts.find(({ id }) => id === (card === 'flowchart' ? 'flow' : card));
-    return this.openCreateDialog(card === 'wireframe' ? 'kits' : card === 'templates' ? 'wireframes' : 'blank', start);
   }
 
   createBlankWireframeProject(title: string): Promise<QZ_Project | undefined> {

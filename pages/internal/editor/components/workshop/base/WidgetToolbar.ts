@@ -22,10 +22,6 @@ interface Command<C> {
 
 /** The quick toolbar of a widget. Fill, border, corners and font come from the shared parts; the AI's menu shows where it knows the kind. */
 export class WidgetToolbar<C extends Widget> extends GeneratingToolbar<C & Generated> {
-  showAIConvert(tocomp: string, tocompname: string): void {
-    this.convertComp(tocomp, tocompname);
-  }
-
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
     return isConversion ? { userPrompt } : { replace: true };
   }

@@ -1,4 +1,4 @@
-import { htmlEscape, htmlUnescape } from '#common/utils/escaping.ts';
+import { htmlUnescape } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -83,14 +83,6 @@ export abstract class SitemapTree {
     const siblings = target.parent.children.data;
     target.parent.children = new OrderedList(siblings.toSpliced(siblings.indexOf(target) + 1, 0, drag));
     this.Save();
-  }
-
-  /** A co-editor's name for a node can never carry markup. */
-  renameNodeRTC({ nodeId, name }: { nodeId: string; name: string }): void {
-    const node = this.findNodebyID(nodeId);
-    if (!node) return;
-    node.name = htmlEscape(htmlUnescape(name));
-    this.redrawTree();
   }
 
   Save(): void {
