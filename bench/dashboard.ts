@@ -1,4 +1,5 @@
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { Benchmark } from './benchmark.ts';
@@ -25,6 +26,7 @@ async function open(user: UserRecord): Promise<number> {
 
 async function signUp(username: string, spaceCount: number, projectCount: number): Promise<UserRecord> {
   const user = await service.signUp(username);
+  await service.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
   const ids = Array.from({ length: spaceCount }, () => crypto.randomUUID());

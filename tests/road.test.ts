@@ -12,7 +12,7 @@ import { typeInField } from './harness/type-in-field.ts';
 /** What the user sees at each station, in light and dark, for those who work on the look. */
 const pictures = join(tmpdir(), 'quazel-road');
 
-test('a new user draws a screen, finds it again, and edits it with a colleague', async () => {
+test('a user of the classic layout draws a screen, finds it again, and edits it with a colleague', async () => {
   const ada = await startApplication();
   const problems = watchConsole(ada);
   const dashboard = await signUp(ada, 'Ada');
@@ -150,13 +150,8 @@ const shown = (editor: Page) =>
   );
 
 async function signUp(app: Application, name: string): Promise<Page> {
-  const page = await app.page('signin');
-  await page.getByRole('link', { name: 'Create Account' }).click();
-  await page.getByLabel('First name').fill(name);
-  await page.getByLabel('Email').fill(`${name.toLowerCase()}@example.com`);
-  await page.getByLabel('Password').fill('correct horse');
-  await page.keyboard.press('Enter');
-  return app.page('dashboard');
+  const user = await (await app.service()).signUp(`${name.toLowerCase()}@example.com`, name, '');
+  return app.signIn(user);
 }
 
 async function openedEditor(app: Application): Promise<Page> {

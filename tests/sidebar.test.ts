@@ -24,7 +24,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('button', { name: 'New space' }).click();
   await page.getByLabel('Name', { exact: true }).fill('Research');
   await page.getByRole('button', { name: 'Create', exact: true }).click();
-  await page.getByRole('button', { name: 'Classic Lattico project' }).click();
+  await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
   await keepPicture(page, 'wireframe');

@@ -9,6 +9,9 @@ import { type Application, startApplication } from './harness/start-application.
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
+/** Where a newcomer lands. */
+const firstBoard = 'mindcove-editorview';
+
 test('the first start makes an account; without a keyring its user may have the login last all the same', async () => {
   const app = await startApplication({ isFirstStart: true });
   const page = await app.page('signup');
@@ -17,7 +20,7 @@ test('the first start makes an account; without a keyring its user may have the 
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
-  await (await app.page('dashboard')).getByText('no keyring').waitFor();
+  await (await app.page(firstBoard)).getByText('no keyring').waitFor();
   const readLogin = () => readFile(join(app.profileFolder, 'login.json'), 'utf8');
   expect(await readLogin()).toBe('{"uname":"ada@example.com"}');
 
@@ -26,16 +29,16 @@ test('the first start makes an account; without a keyring its user may have the 
   await expect.poll(() => signIn.getByLabel('Email').inputValue()).toBe('ada@example.com');
   await signIn.keyboard.type('correct horse');
   await signIn.keyboard.press('Enter');
-  await (await app.page('dashboard')).getByRole('button', { name: 'Stay signed in' }).click();
+  await (await app.page(firstBoard)).getByRole('button', { name: 'Stay signed in' }).click();
   await signIn.getByText('You stay signed in').waitFor();
   for (let start = 0; start < 2; start++) {
     await app.restart();
-    await app.page('dashboard');
+    await app.page(firstBoard);
   }
 
-  const credential = (await app.ask(await app.page('dashboard'), 'signedInUser'))?.password ?? '';
+  const credential = (await app.ask(await app.page(firstBoard), 'signedInUser'))?.password ?? '';
   expect(await readLogin()).toContain(credential);
-  await app.ask(await app.page('dashboard'), 'forgetLogin');
+  await app.ask(await app.page(firstBoard), 'forgetLogin');
   expect(await readLogin()).toBe('{}');
 });
 
@@ -124,20 +127,22 @@ test("an identity provider signs in through the user's own browser; cancelling, 
   await provider.visit(await browser.next());
   await button.click();
   await provider.visit(await browser.next(), 'grace@example.com');
-  await app.page('dashboard');
+  await app.page(firstBoard);
   await expect
     .poll(async () => [(await app.ask(page, 'signedInUser'))?.firstName, await app.ask(page, 'isProviderLogin')])
     .toEqual(['Grace', true]);
 
   // Such an account has no password to confirm its deletion with.
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  await press('Account');
+  await page.getByLabel('Board name').waitFor();
+  await page.getByRole('button', { name: 'Account', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Account settings' }).click();
+  const settings = page.frameLocator('#qzWSAccountFrame iframe');
+  const press = (name: string) => settings.getByRole('button', { name, exact: true }).click();
   for (const name of ['Delete account…', 'Continue']) await press(name);
   for (const [word, answer] of Object.entries({ Delete: 'Error! incorrect text entered', ' delete ': 'Quazel Account deleted' })) {
-    await page.getByLabel('Type delete word').fill(word);
+    await settings.getByLabel('Type delete word').fill(word);
     await press('Delete account');
-    await page.getByText(answer).waitFor();
+    await settings.getByText(answer).waitFor();
     await press('OK');
   }
   await app.page('signin');

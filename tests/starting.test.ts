@@ -208,7 +208,7 @@ test('the tour counts only what is on the page, and leaves no trace but its reco
   await page.getByRole('button', { name: 'New label' }).evaluate((button) => button.parentElement?.classList.remove('dashboard-labels'));
   await tiles(page, 'main').first().waitFor();
   await press(page, 'Take the tour');
-  await press(page, 'Start the tour');
+  await press(page, 'Look around here');
   for (const step of [1, 2, 3, 4, 5]) {
     await page.getByText(`${step} of 5`).waitFor();
     await page.keyboard.press('Enter');

@@ -9,6 +9,7 @@ import { type Browser, chromium, type Page } from 'playwright';
 import { expect, inject, TestRunner } from 'vitest';
 import type { ScriptedAnswer } from '#app/shell/scripted-answers.ts';
 import type { MainOperations } from '#contract/main/main-operations.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { patience, soon } from './patience.ts';
@@ -93,9 +94,18 @@ export class Application {
     return page;
   }
 
-  /** The managers of this application's service, and new accounts: `await (await app.service()).signUp('ada@example.com')`. */
+  /**
+   * The managers of this application's service, and new accounts: `await (await app.service()).signUp('ada@example.com')`. They have chosen the
+   * classic layout, whose dashboard most tests begin on.
+   */
   async service(): Promise<ReturnType<typeof connectTestClient>> {
-    return connectTestClient(await this.serviceUrl());
+    const client = connectTestClient(await this.serviceUrl());
+    const signUp: typeof client.signUp = async (...given) => {
+      const user = await client.signUp(...given);
+      await client.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
+      return user;
+    };
+    return { ...client, signUp };
   }
 
   /** For a second application that works with the same service. */

@@ -9,7 +9,7 @@ import { withOperations } from '#common/with-operations.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
 import { UpdateNews, updateOperations } from '#subjects/updates/updates.ts';
-import { knownLayout } from '#subjects/workspaces/layout.ts';
+import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
 import { noticeOperations } from './operations/notices.ts';
@@ -41,7 +41,7 @@ export class QZ_Main extends withOperations(
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.
-    if (knownLayout().layout === 'new' && (await markWhile(isLeaving))) return;
+    if (!isKnownAsClassic() && (await markWhile(isLeaving))) return;
     new DashboardWindow(this, document.body);
     this.followNetwork();
     void this.checkVersion();

@@ -35,6 +35,8 @@ export class WorkspaceHost {
     }
     const address = await QZ_WorkspaceDesktop.landingAddress(landing);
     const { spaceid } = this.main.detectURLPath();
+    // All boards in one window: it takes the screen.
+    if (address) await shell.setWindowBounds({ state: 'maximized' }).catch(reportError);
     if (address) location.replace(spaceid && !this.isSwitching ? `${address}#/space/${spaceid}` : address);
     return Boolean(address);
   }
@@ -54,9 +56,14 @@ export class WorkspaceHost {
   banner(): unknown {
     if (!(this.offersNewLayout || this.isSwitching) || this.main.OFFLINE) return nothing;
     return html`<div id="qzLayoutBanner" class="qz-line dashboard-layout-banner">
-      ${icon('layout-sidebar')}<span class="qz-clip">All your boards in one window</span>
-      <button id="qzLayoutBannerSwitch" class="qz-btn is-plain" ?disabled=${this.isSwitching} @click=${() => this.switchToNewLayout()}>
-        Switch to the new layout
+      <button
+        id="qzLayoutBannerSwitch"
+        class="qz-btn is-plain"
+        title="All your boards in one window"
+        ?disabled=${this.isSwitching}
+        @click=${() => this.switchToNewLayout()}
+      >
+        ${icon('layout-sidebar')}Switch to the new layout
       </button>
     </div>`;
   }

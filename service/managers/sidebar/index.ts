@@ -26,6 +26,8 @@ export default {
         UNIQUE (username, mark, projectid)
       );
       CREATE INDEX marksOfProject ON projectMarks (projectid);`,
+    // Who was here before newcomers began in the new layout keeps the classic one.
+    layoutsBefore: `INSERT OR IGNORE INTO layouts (username, layout) SELECT username, 'old' FROM users;`,
   },
 
   calls: {
@@ -98,12 +100,13 @@ function ensurePrivateSpace({ service, user }: Caller): string {
 
 function choicesOf({ service, user }: Caller): { layout: string; newsSince: string } {
   const sql = 'SELECT layout, newsSince FROM layouts WHERE username = ?';
-  return service.database.get<{ layout: string; newsSince: string }>(sql, user.username) ?? { layout: 'old', newsSince: '' };
+  return service.database.get<{ layout: string; newsSince: string }>(sql, user.username) ?? { layout: 'new', newsSince: '' };
 }
 
 function choose({ service, user }: Caller, column: 'layout' | 'newsSince', value: string): void {
-  const sql = `INSERT INTO layouts (username, ${column}) VALUES (?, ?) ON CONFLICT DO UPDATE SET ${column} = excluded.${column}`;
-  service.database.run(sql, user.username, value);
+  const { database } = service;
+  database.run("INSERT OR IGNORE INTO layouts (username, layout) VALUES (?, 'new')", user.username);
+  database.run(`UPDATE layouts SET ${column} = ? WHERE username = ?`, value, user.username);
 }
 
 function setMark({ service: { database }, user }: Caller, mark: Mark, { id }: ProjectRecord, isSet: boolean): void {

@@ -14,9 +14,10 @@ const [ada, bert] = [await service.signUp('ada@example.com'), await service.sign
 const board = (id: string) => projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove' });
 
 test('the landing is on the last board that is still there, or names the private workspace for a first one', async () => {
+  expect(await derez.getWorkspaceLanding(ada)).toEqual({ layout: 'new', locked: false, spaceId: await derez.ensurePrivateSpace(ada) });
+  await derez.setWorkspaceLayout(ada, 'old');
   expect(await derez.getWorkspaceLanding(ada)).toEqual({ layout: 'old', locked: false });
   await derez.setWorkspaceLayout(ada, 'new');
-  expect((await derez.getWorkspaceLanding(ada)).spaceId).toBe(await derez.ensurePrivateSpace(ada));
 
   for (const id of ['one', 'two', 'three']) await board(id);
   for (const id of ['two', 'one', 'two']) await derez.setLastBoard(ada, id);

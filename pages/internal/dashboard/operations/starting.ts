@@ -1,3 +1,4 @@
+import { askForTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** What helps the user to begin. None of it is needed for the first picture of the window, so its code comes later. */
@@ -22,6 +23,11 @@ export const startingOperations = {
     const { ProductTourController } = await import('../tour/ProductTourController.ts');
     this.productTourController ??= new ProductTourController(this);
     await this.productTourController.openTourModal('dashboard');
+  },
+
+  startDrawingTour(): Promise<void> {
+    askForTour();
+    return this.dashboardController.projectController.startWireframe();
   },
 
   /** The page as another window's create dialog, for the workspace that its address names. Only a page of ours hears how it ends. */

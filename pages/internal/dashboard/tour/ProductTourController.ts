@@ -16,7 +16,7 @@ export class ProductTourController {
   private target?: HTMLElement | null;
 
   constructor(
-    private readonly main: { readonly OFFLINE: boolean },
+    private readonly main: { readonly OFFLINE: boolean; startDrawingTour(): unknown },
     private readonly tours = tourData,
   ) {}
 
@@ -24,6 +24,7 @@ export class ProductTourController {
     const tour = this.tours[tourId];
     if (!tour || this.main.OFFLINE) return;
     const answer = skipModal ? 'start' : await offer(tour);
+    if (answer === 'draw') this.main.startDrawingTour();
     if (answer === 'start') this.initProductTour(tour);
     if (answer === 'skip') await this.record(tourId, 'skipped');
   }
@@ -93,10 +94,11 @@ export class ProductTourController {
 }
 
 const offer = ({ modal }: Tour) =>
-  openDialog<'start' | 'skip'>({
+  openDialog<'draw' | 'start' | 'skip'>({
     title: modal.title,
     width: 400,
     body: (): TemplateResult => html`<p class="qz-quiet">${modal.description}</p>`,
     footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close('skip')}>Skip</button>
-      <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close('start')}>Start the tour</button>`,
+      <button class="qz-btn is-large" @click=${() => dialog.close('start')}>Look around here</button>
+      <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close('draw')}>Draw a screen</button>`,
   });

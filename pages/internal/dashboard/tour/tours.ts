@@ -18,7 +18,10 @@ export interface Tour {
 export const tourData: Record<string, Tour> = {
   dashboard: {
     id: 'dashboard',
-    modal: { title: 'Welcome to Quazel', description: 'See in a minute where your work lives, and how to start and share it.' },
+    modal: {
+      title: 'Welcome to Quazel',
+      description: 'Draw a screen with a button, and play it: it takes a minute. Or see where your work lives here.',
+    },
     steps: [
       {
         target: 'main .qz-btn.is-main',

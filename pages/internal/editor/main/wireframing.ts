@@ -15,6 +15,7 @@ import { cursors } from '../features/cursors/feature.ts';
 import { documents } from '../features/documents/feature.ts';
 import { drawn } from '../features/drawn/feature.ts';
 import { exporting } from '../features/export/feature.ts';
+import { firstSteps } from '../features/first-steps/feature.ts';
 import { focus } from '../features/focus/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
@@ -107,5 +108,6 @@ export const wireframing = defineEditor({
     exporting,
     promptExport,
     support,
+    firstSteps,
   ],
 });

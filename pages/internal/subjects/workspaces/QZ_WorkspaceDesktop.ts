@@ -5,6 +5,7 @@ import { writeStoredText } from '#common/utils/storage.ts';
 import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 import { mintKey } from '../account/window-key.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
+import type { Start } from './create/starts.ts';
 import { rememberLayout } from './layout.ts';
 
 const LANDING_TIMEOUT = 8000;
@@ -42,9 +43,12 @@ export const QZ_WorkspaceDesktop = {
   },
 
   /** The page that opens it with `newproject` tells the members: this one is gone before it could. Rejects with the reason. */
-  async createProject(kind: 'mindcove' | 'wireframe', { spaceid, company = '', title = '', icon }: NewProject): Promise<QZ_Project> {
+  async createProject(
+    kind: 'mindcove' | 'wireframe' | Start,
+    { spaceid, company = '', title = '', icon }: NewProject,
+  ): Promise<QZ_Project> {
     const [{ makeProject }, starts] = await Promise.all([import('./create/create-project.ts'), import('./create/starts.ts')]);
-    const start = kind === 'mindcove' ? starts.blankBoard : starts.blankWireframe;
+    const start = typeof kind === 'object' ? kind : kind === 'mindcove' ? starts.blankBoard : starts.blankWireframe;
     const project = await makeProject(start, title, { id: spaceid ?? '', clientid: company }, icon ? JSON.stringify({ icon }) : '');
     writeStoredText('qzAnnounceCreate', project.id, 'sessionStorage');
     return project;

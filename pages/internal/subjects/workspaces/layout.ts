@@ -9,6 +9,9 @@ const key = () => `qzWorkspaceLayout:${QZ_UserSession.getUser().username}`;
 /** What the service said last. A window knows by it, before anybody has answered, whether it carries the sidebar. */
 export const knownLayout = (): Layout => readStored<Layout>(key()) ?? { layout: 'old', locked: false };
 
+/** Only who is known to have the classic layout is shown its dashboard before the service has answered. */
+export const isKnownAsClassic = (): boolean => (readStored<Layout>(key())?.layout ?? 'new') !== 'new';
+
 export const rememberLayout = ({ layout, locked }: Layout): void => writeStored(key(), { layout, locked });
 
 /** Whether the window with this address is the one that stands in for the dashboard. */

@@ -8,7 +8,11 @@ import { startTyping } from '#common/templates.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { logs } from '#subjects/workspaces/attempt.ts';
+import { GalleryListing } from '#subjects/workspaces/create/listings.ts';
+import { startTile } from '#subjects/workspaces/create/start-tile.ts';
+import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { setItemIcon } from '#subjects/workspaces/items.ts';
+import { askForTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { offeredComps } from '../tools/registry.ts';
 import { type BoardType, TYPES } from './types.ts';
@@ -19,11 +23,20 @@ declare global {
   }
 }
 
-/** Each presses a button of the window, and is offered where that is. */
-const STARTS: readonly { label: string; hint: string; icon: IconName; button?: string }[] = [
+interface BoardStart {
+  label: string;
+  hint: string;
+  icon: IconName;
+  /** Of the window: it is pressed, and the start is offered where it is. */
+  button?: string;
+  /** What the project in place of the board begins with. */
+  instead?: Parameters<QZ_BoardStarter['openClassic']>[0];
+}
+
+const STARTS: readonly BoardStart[] = [
+  { label: 'Wireframe', hint: 'Screens that can be played', icon: 'layout', instead: 'wireframe' },
   { label: 'Blank board', hint: 'Start with an empty canvas', icon: 'square' },
   { label: 'Start with AI', hint: 'From a sentence or a file', icon: 'sparkles', button: 'qzVekaLauncher' },
-  { label: 'Template', hint: 'Workshops and plans', icon: 'template', button: 'qzTemplatesBtn' },
   { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
 ];
 
@@ -32,11 +45,14 @@ export class QZ_BoardStarter {
   private isShown = false;
   private busy = false;
   private hasTypedName = false;
+  private showsAllTemplates = false;
+  private readonly templates = new GalleryListing(() => this.editor.redraw());
 
   constructor(private readonly editor: BoardController) {}
 
   show(): void {
     this.isShown = true;
+    this.templates.open();
     this.editor.redraw();
   }
 
@@ -59,8 +75,11 @@ export class QZ_BoardStarter {
     qz_main.sidebarController?.refreshSoon();
   }
 
-  /** A wireframing project in the same workspace. A board that is still blank goes to the trash, once the project is there. */
-  async openClassic(): Promise<void> {
+  /**
+   * A wireframing project in the same workspace, or one of a template. A board that is still blank goes to the trash, once the project is
+   * there.
+   */
+  async openClassic(start: 'wireframe' | Start = 'wireframe'): Promise<void> {
     const { editor } = this;
     const { projectObj: board } = editor;
     if (!board || this.busy) return;
@@ -72,7 +91,7 @@ export class QZ_BoardStarter {
     };
     this.busy = true;
     const options = { spaceid: board.spaceId, company: board.company, title: this.hasTypedName ? board.title : '' };
-    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType('wireframe', options, {}, trashIfBlank)) ?? false;
+    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, trashIfBlank)) ?? false;
   }
 
   draw(): unknown {
@@ -86,8 +105,11 @@ export class QZ_BoardStarter {
         this.hide();
       }
     };
-    const start = ({ label, hint, icon: name, button }: (typeof STARTS)[number]) => {
-      const begin = () => this.hide() && button && document.getElementById(button)?.click();
+    const start = ({ label, hint, icon: name, button, instead }: BoardStart) => {
+      const begin = () => {
+        if (instead) return this.openClassic(instead);
+        return this.hide() && button && document.getElementById(button)?.click();
+      };
       return html`<button class="qz-entry" @click=${begin}>${icon(name, 'large')}<span><b>${label}</b><small>${hint}</small></span></button>`;
     };
     const tile = (type: BoardType) =>
@@ -99,14 +121,38 @@ export class QZ_BoardStarter {
           <button id="qzBSClose" class="qz-tool" aria-label="Close" @click=${() => this.hide()}>${icon('x')}</button>
         </header>
         <div id="qzBSStarts">${starts.map(start)}</div>
+        ${this.drawTemplates()}
         <h2 class="qz-heading">Or begin with</h2>
         <div id="qzBSTypes">${TYPES.filter(({ comp }) => kinds.has(comp)).map(tile)}</div>
         <footer id="qzBSFoot" class="qz-line">
-          <span class="qz-quiet qz-grow">For screens, page by page: a wireframe in place of this board.</span>
-          <button class="qz-btn" @click=${() => this.openClassic()}>${icon('layout')}Classic Lattico project</button>
+          <span class="qz-quiet qz-grow">New here? Draw a screen with a button, and play it: it takes a minute.</span>
+          <button class="qz-btn" @click=${() => this.startTour()}>${icon('route')}Take the tour</button>
         </footer>
       </section>
     </div>`;
+  }
+
+  private startTour(): Promise<void> {
+    askForTour();
+    return this.openClassic();
+  }
+
+  /** One row of pictures, and all of them on demand. */
+  private drawTemplates(): unknown {
+    const { templates, showsAllTemplates } = this;
+    if (templates.items.length === 0) return nothing;
+    const showAll = () => {
+      this.showsAllTemplates = true;
+      this.editor.redraw();
+    };
+    return html`<div class="qz-line">
+        <h2 class="qz-heading qz-grow">Start from a template</h2>
+        ${showsAllTemplates ? nothing : html`<button class="qz-btn is-plain" @click=${showAll}>All templates</button>`}
+      </div>
+      <div id="qzBSTemplates" class="create-tiles">
+        ${templates.items.slice(0, showsAllTemplates ? undefined : 4).map((each) => startTile(each, { choose: () => this.openClassic(each) }))}
+      </div>
+      ${showsAllTemplates ? templates.drawFoot('') : nothing}`;
   }
 
   private saveName({ target }: Event): void {

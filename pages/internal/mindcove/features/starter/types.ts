@@ -30,7 +30,7 @@ export const TYPES: readonly BoardType[] = [
   type('swimlane', 'swimlane', 'Show who does what, step by step'),
   type('mindmap', 'mind-map', 'Branch out from one idea'),
   type('journey', 'journey', 'Follow a customer through each stage'),
-  type('screen', 'wireframe', 'Sketch a screen on the board'),
+  type('screen', 'wireframe', 'Sketch a screen on the board', { label: 'Screen' }),
   type('document', 'document', 'Write beside your ideas', { comp: 'QZ_Document_ID' }),
   type('table', 'table', 'Compare things in rows and columns', { comp: 'QZ_AdvancedDataGrid' }),
   type('barchart', 'chart', 'Turn numbers into a picture', { label: 'Chart' }),

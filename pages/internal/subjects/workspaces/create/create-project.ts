@@ -9,7 +9,8 @@ import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { blankProject, drawingTypes } from '../../files/kinds.ts';
 import type { NamedSpace } from '../../notices/LogController.ts';
 import { logs } from '../attempt.ts';
-import type { Start } from './starts.ts';
+import { noteNewWireframe } from '../new-wireframe.ts';
+import { blankWireframe, type Start } from './starts.ts';
 
 /** The title of a project that the user has not named. */
 export const defaultTitle = ({ name, size, tradeloft, powerupId }: Start): string =>
@@ -50,6 +51,7 @@ export async function makeProject(
     data: blankProject(kind, category, size)['project.xml'].replace('</qzproject>', (end) => page + end),
   });
   await QZ_ProjectManager.create(user, project);
+  if ((start.id === blankWireframe.id || size) && !start.wish && !start.opening) noteNewWireframe(project.id);
   if (isTemplate) await fill(project, eid, start).catch((error) => withdraw(project, error));
   // The project exists by now. It opens even if one of these steps fails.
   await Promise.all([

@@ -10,6 +10,7 @@ import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
+import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { cameFrom, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
@@ -60,7 +61,7 @@ export class DerezBarController {
    * only once the way to it is open.
    */
   async createProjectOfType(
-    kind: 'mindcove' | 'wireframe',
+    kind: 'mindcove' | 'wireframe' | Start,
     options: NewProject,
     params: Record<string, string> = {},
     whenMade?: () => Promise<unknown>,

@@ -1,0 +1,125 @@
+import './first-steps.css';
+import { html, nothing } from 'lit';
+import { icon } from '#common/icons.ts';
+import { forgetNewWireframe, takeTour } from '#subjects/workspaces/new-wireframe.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { pagePresetArray, settingsOfPreset } from '../page-setup/presets.ts';
+import { steps } from './steps.ts';
+
+const offered = ['phone', 'tablet', 'laptop', 'desktop', 'sizeless'].flatMap((id) => pagePresetArray.filter(({ value }) => value === id));
+const firstStep = html`Drag an element onto the page, or press <kbd>R</kbd> and draw a box.`;
+
+/** The panel on the empty page of a new wireframe, and the tour. Both follow what is drawn. */
+export class FirstSteps implements Follower {
+  /** Of the tour; -1 while there is none. */
+  private step = -1;
+  private hasSize = false;
+  private isOver = false;
+
+  constructor(private readonly editor: EditorController) {}
+
+  start(): void {
+    followers.add(this);
+    this.editor.lifetime.addEventListener('abort', () => followers.delete(this));
+    if (takeTour()) this.step = 0;
+    this.renderNow();
+  }
+
+  get followed(): readonly Drawn[] {
+    const { view, loadedPages } = this.editor;
+    return [...(view ? [view] : []), ...loadedPages, ...this.components];
+  }
+
+  renderNow(): void {
+    this.editor.redraw();
+  }
+
+  draw(): unknown {
+    if (this.isOver) return nothing;
+    if (this.step >= 0) return this.tour();
+    // Something is drawn: from now on the wireframe is like any other.
+    if (this.components.length > 0 || QZ_PagePool.getPages().size() > 1) this.end();
+    return this.isOver || !this.editor.isEditing ? nothing : this.hasSize ? this.hint() : this.sizes();
+  }
+
+  private get components(): QZ_Component[] {
+    return this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+  }
+
+  private end(): void {
+    this.isOver = true;
+    followers.delete(this);
+    forgetNewWireframe();
+    this.editor.redraw();
+  }
+
+  private sizes(): unknown {
+    const { editor } = this;
+    const choose = (id: string) => {
+      editor.editManager.setProjectSize(settingsOfPreset(id));
+      editor.zoomFit();
+      this.hasSize = true;
+      editor.redraw();
+    };
+    const size = ({ value, text, width, height }: (typeof pagePresetArray)[number]) => {
+      const shape = width ? `width: ${Math.round(width / 30)}px; height: ${Math.round(height / 30)}px` : '';
+      return html`<button class="first-size" @click=${() => choose(value)}>
+        <span><i class=${width ? '' : 'is-open'} style=${shape}></i></span><b>${width ? text : 'Any size'}</b>
+        <small>${width ? `${width} × ${height}` : 'Grows'}</small>
+      </button>`;
+    };
+    return html`<section class="first-steps" aria-label="First steps">
+      <div class="qz-line">
+        <h2 class="qz-heading qz-grow">What are you drawing?</h2>
+        <button class="qz-tool is-small" aria-label="Close" @click=${() => this.end()}>${icon('x')}</button>
+      </div>
+      <div class="first-sizes">${offered.map(size)}</div>
+      <div class="qz-line"><p class="qz-quiet qz-grow">${firstStep}</p>${this.tourButton()}</div>
+    </section>`;
+  }
+
+  /** It leaves the page to the drawing. */
+  private hint(): unknown {
+    return html`<section class="qz-float first-tour" aria-label="First steps">
+      <div class="qz-line">
+        <h2 class="qz-heading qz-grow">Your first step</h2>
+        <button class="qz-tool is-small" aria-label="Close" @click=${() => this.end()}>${icon('x')}</button>
+      </div>
+      <p>${firstStep}</p>
+      ${this.tourButton()}
+    </section>`;
+  }
+
+  private tourButton(): unknown {
+    const begin = () => {
+      this.step = 0;
+      this.editor.redraw();
+    };
+    return html`<button class="qz-btn" @click=${begin}>${icon('route')}Show me how</button>`;
+  }
+
+  private tour(): unknown {
+    // One who is ahead of it skips steps.
+    while (steps[this.step]?.isDone?.(this.editor, this.components)) this.step++;
+    const step = steps[this.step];
+    if (!step) return nothing;
+    const isLast = this.step === steps.length - 1;
+    return html`<section class="qz-float first-tour" aria-label="Tour">
+      <div class="qz-line">
+        <span class="qz-quiet qz-grow">${this.step + 1} of ${steps.length}</span>
+        <button class="qz-tool is-small" aria-label="End the tour" @click=${() => this.end()}>${icon('x')}</button>
+      </div>
+      <div aria-live="polite"><h2 class="qz-heading">${step.title}</h2><p>${step.text}</p></div>
+      ${isLast ? html`<button class="qz-btn is-main" @click=${() => this.end()}>Done</button>` : nothing}
+    </section>`;
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    firstSteps?: FirstSteps;
+  }
+}

@@ -1,0 +1,71 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { Hand } from './harness/Hand.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+test('from the first start to a prototype that plays: the tour has a newcomer draw it, in one window', async () => {
+  const app = await startApplication({ isFirstStart: true });
+  const page = await signUp(app);
+  await page.getByRole('button', { name: 'Mobile banking' }).waitFor();
+  await show(page, '1-start');
+  await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
+  await page.waitForURL('**/editor.html?*');
+  const size = page.getByRole('button', { name: 'Phone 390 × 844' });
+  await size.waitFor();
+  await show(page, '2-sizes');
+  await size.click();
+  await expect.poll(() => page.getByLabel('W', { exact: true }).inputValue()).toBe('390');
+  await page.getByRole('button', { name: 'Show me how' }).click();
+
+  const tour = page.getByRole('region', { name: 'Tour' });
+  await tour.getByText('Draw a button').waitFor();
+  const hand = new Hand(page);
+  await hand.draw('r', [60, 100], [200, 150]);
+  await tour.getByText('Give it a word').waitFor();
+  await hand.press('Enter');
+  await page.keyboard.type('Start');
+  await hand.press('Escape');
+  await tour.getByText('Let it lead somewhere').waitFor();
+  await show(page, '3-tour');
+  await page.getByRole('button', { name: 'Link to page…' }).click();
+  await page.getByRole('menuitem', { name: 'New page' }).click();
+  await tour.getByText('Play it').waitFor();
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await page.locator('.qzWFCompCls', { hasText: 'Start' }).click();
+  await tour.getByText('That is a prototype').waitFor();
+  await show(page, '4-played');
+  await tour.getByRole('button', { name: 'Done' }).click();
+  await tour.waitFor({ state: 'detached' });
+  expect(app.pages).toHaveLength(1);
+
+  // It is a wireframe like any other now, and the next start lands on it.
+  await app.restart();
+  await (await app.page('signin')).getByLabel('Password').fill('correct horse');
+  await app.pages[0]?.keyboard.press('Enter');
+  const again = await app.page('editor');
+  await again.locator('.qzWFCompCls').getByText('Start').waitFor();
+  expect(await again.getByRole('region', { name: /Tour|First steps/ }).count()).toBe(0);
+});
+
+test('a template takes the place of the first board, which goes to the trash', async () => {
+  const app = await startApplication({ isFirstStart: true });
+  const page = await signUp(app);
+  await page.getByRole('button', { name: 'Mobile banking' }).click();
+  await page.waitForURL('**/editor.html?*');
+  await expect.poll(() => page.locator('.qzWFCompCls').count()).toBeGreaterThan(10);
+  await expect.poll(() => page.locator('.qzWSItem[data-gid="private"]').allInnerTexts()).toEqual(['Mobile banking']);
+});
+
+async function signUp(app: Application): Promise<Page> {
+  const page = await app.page('signup');
+  await page.getByLabel('First name').fill('Ada');
+  await page.getByLabel('Email').fill('ada@example.com');
+  await page.getByLabel('Password').fill('correct horse');
+  await page.keyboard.press('Enter');
+  return app.page('mindcove-editorview');
+}
+
+const show = (page: Page, name: string) =>
+  page.screenshot({ path: join(tmpdir(), 'quazel-newcomer', `${name}.png`), animations: 'disabled' });
