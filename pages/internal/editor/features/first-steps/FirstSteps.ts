@@ -3,10 +3,10 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { forgetNewWireframe, takeTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { pagePresetArray, settingsOfPreset } from '../../model/page-presets.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
-import { pagePresetArray, settingsOfPreset } from '../page-setup/presets.ts';
 import { steps } from './steps.ts';
 
 const offered = ['phone', 'tablet', 'laptop', 'desktop', 'sizeless'].flatMap((id) => pagePresetArray.filter(({ value }) => value === id));

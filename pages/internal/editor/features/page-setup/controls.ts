@@ -2,9 +2,9 @@ import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { checkBox, colorBox, dropDown, numberBox } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { pagePresetArray, settingsOfPreset } from '../../model/page-presets.ts';
 import type { SizeSettings } from '../../model/page-size.ts';
 import type { GridController } from '../grid/GridController.ts';
-import { pagePresetArray, settingsOfPreset } from './presets.ts';
 
 export type Size = Required<SizeSettings>;
 

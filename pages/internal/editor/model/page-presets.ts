@@ -1,4 +1,4 @@
-import type { SizeSettings } from '../../model/page-size.ts';
+import type { SizeSettings } from './page-size.ts';
 
 /** "custom" starts with the size of the second. */
 export const pagePresetArray = [
