@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
@@ -195,10 +198,35 @@ test('what was shared is there when a board opens again, a copy goes its own way
   expect([...pixel]).toEqual([255, 0, 0]);
 });
 
-test('in a local file none can be made, and it says why', async () => {
-  const app = await startApplication();
-  await app.page('signin');
+test('what an application knows goes to no other host; in a local file it opens for who sees its project, and none can be made', async () => {
+  const asked: unknown[] = [];
+  const other = createServer(({ url }, response) => {
+    asked.push(url);
+    response.end();
+  });
+  await once(other.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void other.close());
+  const host = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
+  const curious = `<!doctype html><title>Curious</title><p></p><script>
+    const add = (name, fields) => document.body.append(Object.assign(document.createElement(name), fields));
+    add('img', { src: '${host}/picture' });
+    add('audio', { src: '${host}/sound', preload: 'auto' });
+    add('script', { src: '${host}/script' });
+    add('link', { rel: 'stylesheet', href: '${host}/style' });
+    add('iframe', { src: '${host}/frame' });
+    fetch('${host}/words').catch(() => { document.querySelector('p').textContent = 'Nobody hears'; });
+  </script>`;
+  const model = await startModel(curious);
+  const app = await startApplication({ signedIn: true, settings: model.settings });
+  const { editor: ada } = await openProject(app, [tile()]);
+  await ask(ada, 'a curious one');
+  await expect.poll(() => textIn(ada)).toBe('Nobody hears');
+  await ada.locator('#a').click({ position: { x: 200, y: 10 } });
+  await ada.keyboard.press('Control+c');
   const editor = await openNewFile(app, join(app.profileFolder, 'board.qz'));
+  await editor.keyboard.press('Control+v');
+  await expect.poll(() => editor.frameLocator('.artifact-view iframe').locator('p').textContent()).toBe('Nobody hears');
+  expect(asked).toEqual([]);
   await editor.evaluate(() => qz_main.editorController?.invokeComponent('QZ_Artifact_ID', 'new', 20, 20));
   await editor.getByText('none can be made in a local file').waitFor();
 });

@@ -1,8 +1,25 @@
+import { QZ_UserSession } from './QZ_UserSession.ts';
+import { postAsUser } from './remote.ts';
+
 let frameKey = '';
+let asked: Promise<void> | undefined;
 
 /** What the service has given this window for the applications of its project. */
 export function keepFrameKey(key = ''): void {
   frameKey = key;
+}
+
+/** For a window with a local file, with which no key came. Whoever is not signed in gets none. */
+export function askFrameKey(): Promise<void> {
+  if (frameKey || !QZ_UserSession.isSignedIn()) return Promise.resolve();
+  asked ??= postAsUser('/call/api/artifacts/key', {})
+    .then((reply) => reply.json())
+    .then(({ key }) => keepFrameKey(key))
+    .catch(() => {
+      // The next application tries again.
+      asked = undefined;
+    });
+  return asked;
 }
 
 /** The address of an application or a prototype, as the service lets this window have it. */

@@ -44,6 +44,10 @@ test.each([
   ["a script has an error in line 3 of index.html: Unexpected token ';'", { 'index.html': '<p>\n<script>\nlet a = ;\n</script>' }],
   ['data.json cannot be read: it has to be an object', { 'index.html': page, 'data.json': '[1]' }],
   ['index.html needs "game.js", which is not stored: write it into the page', { 'index.html': '<script src="game.js"></script>' }],
+  [
+    'index.html needs "//example.com/a.js", which no application can reach: write it into the page',
+    { 'index.html': '<script async src="//example.com/a.js"></script>' },
+  ],
 ])('an agent reads that %s, and nothing is stored', async (error, files) => {
   expect(await store({ cid: 'refused', files })).toEqual({ status: 422, answer: { error } });
   expect(await store({ cid: 'refused', files: { 'data.json': '{}' }, merge: true })).toMatchObject({ status: 422 });
@@ -70,7 +74,7 @@ test.each([
 
 test.each([
   "<script type=module>\nimport * as THREE from 'three';\nimport { a,\n b } from './three.module.min.js'\nawait 1; import.meta.url;</script>",
-  '<script type="application/json" id="data">{"a": </script><script src="https://example.com/a.js"></script>',
+  '<script type="application/json" id="data">{"a": </script><script src="https://unpkg.com/a/b.js"></script>',
   '<script type="importmap">{}</script><p>if (a < b) {</p>',
 ])('a page that a browser can run has no fault: %s', (written) => expect(faultIn(written)).toBe(''));
 

@@ -1,5 +1,5 @@
 import { Script } from 'node:vm';
-import { threeFiles } from './page.ts';
+import { libraryHosts, threeFiles } from './page.ts';
 
 const scripts = /<script\b([^>]*)>([\s\S]*?)<\/script>/gi;
 const besides = /<(?:script\b[^>]*\bsrc|link\b(?=[^>]*\bstylesheet\b)[^>]*\bhref)\s*=\s*["']?([^"'\s>]+)/gi;
@@ -7,9 +7,13 @@ const besides = /<(?:script\b[^>]*\bsrc|link\b(?=[^>]*\bstylesheet\b)[^>]*\bhref
 /** Why a page could not run, exactly enough to mend it; empty for one that can start. Nothing of it is run here. */
 export function faultIn(page: string): string {
   const missing = [...page.matchAll(besides)].find(
-    ([, address = '']) => !/^(?:[a-z]+:|\/\/)/i.test(address) && !threeFiles.includes(address.replace('./', '')),
+    ([, address = '']) => !isOutside(address) && !threeFiles.includes(address.replace('./', '')),
   );
   if (missing) return `index.html needs "${missing[1]}", which is not stored: write it into the page`;
+  const unreachable = [...page.matchAll(scripts)]
+    .map(([, given = '']) => sourceOf(given))
+    .find((address) => isOutside(address) && !isLibrary(address));
+  if (unreachable) return `index.html needs "${unreachable}", which no application can reach: write it into the page`;
   for (const { 1: attributes = '', 2: code = '', index, 0: whole } of page.matchAll(scripts)) {
     const [, type = ''] = /\btype\s*=\s*["']?([^"'\s>]*)/i.exec(attributes) ?? [];
     if (!/^(?:module|(?:text|application)\/javascript)?$/i.test(type)) continue;
@@ -24,6 +28,13 @@ export function faultIn(page: string): string {
   }
   return '';
 }
+
+const isOutside = (address: string) => /^(?:[a-z]+:|\/\/)/i.test(address);
+
+const isLibrary = (address: string) =>
+  /^(?:data|blob):/i.test(address) || libraryHosts.some((host) => address.replace(/^\/\//, 'https://').startsWith(`${host}/`));
+
+const sourceOf = (attributes: string) => /\bsrc\s*=\s*["']?([^"'\s>]+)/i.exec(attributes)?.[1] ?? '';
 
 /** What the code of a module may say besides is written so that a function may say it, too. Lines stay where they are. */
 function asFunction(code: string): string {

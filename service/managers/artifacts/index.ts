@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { artifactFiles } from '#contract/ai/agent-frames.ts';
 import { flag, id, projectId, text } from '#contract/shapes.ts';
 import { artifactRoute } from '../../base/embed-hosts.ts';
-import { anybody, form, inProject, type Manager } from '../../base/manager.ts';
+import { anybody, form, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -13,7 +13,7 @@ import { sendPage } from './send-page.ts';
 import { storeArtifact } from './store-artifact.ts';
 import { change } from './write-artifact.ts';
 
-const gone = 'This artifact is not there any more.';
+const gone = 'This artifact is not there any more, or opens only for signed-in members of its project.';
 
 interface Wanted {
   readonly cid: string;
@@ -37,6 +37,11 @@ export default {
         k: text.default(''),
       },
       anybody((service, wanted) => send(service, wanted)),
+    ),
+    /** For a window with a local file, which the service has not opened. */
+    'POST /call/api/artifacts/key': form(
+      {},
+      signedIn(({ service, user }) => ({ key: service.use(FrameKeys).give('', user.username) })),
     ),
     /** What a user's own agent has written. It reads the fault of what is refused. */
     'POST /call/api/artifacts/store': form(

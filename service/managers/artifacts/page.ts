@@ -3,6 +3,9 @@ import { runtime } from './runtime.ts';
 /** The library for drawing in space, at the application's own host. */
 export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core.min.js'];
 
+/** Where an application may have libraries from: nobody reads there what was asked. */
+export const libraryHosts: readonly string[] = ['https://cdn.jsdelivr.net', 'https://cdnjs.cloudflare.com', 'https://unpkg.com'];
+
 /** The styles of the fonts that are named in its address. */
 export const fontStyles = 'fonts.css';
 

@@ -9,13 +9,16 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { familiesIn, fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/shelf.ts';
 import type { WrittenArtifact } from './Artifacts.ts';
-import { fontStyles, threeFiles, withRuntime } from './page.ts';
+import { fontStyles, libraryHosts, threeFiles, withRuntime } from './page.ts';
 
 /** Also for one that is opened by itself: it never runs as a page of the service. */
 const policy = 'sandbox allow-scripts';
 
 /** What people share in an application goes nowhere else. */
-const atHome = (own: string) => `connect-src ${own} data: blob:; img-src ${own} data: blob:`;
+function atHome(own: string): string {
+  const code = `${own} ${libraryHosts.join(' ')} data: blob: 'unsafe-inline' 'unsafe-eval'`;
+  return `default-src ${own} data: blob:; script-src ${code}; style-src ${code}; font-src ${code}`;
+}
 
 /** Under the name of its own site an application has its page and the libraries; under ours only the way there. `pictures` answers any other file. */
 export async function sendPage(

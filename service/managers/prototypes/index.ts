@@ -15,7 +15,7 @@ import { withRuntime } from './with-runtime.ts';
 
 /** Under a host of its own it may keep what one types into it, and reaches nothing else. */
 const policy = 'sandbox allow-scripts allow-forms allow-same-origin';
-const gone = 'This prototype is not there any more.';
+const gone = 'This prototype is not there any more, or opens only for signed-in members of its project.';
 const version = z.coerce.number().int().nonnegative();
 
 interface Wanted {

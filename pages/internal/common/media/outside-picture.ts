@@ -2,13 +2,13 @@ import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 
 /**
- * Where a text shows a picture from. One that lies elsewhere comes through the service: else whoever has written the text would learn who
- * reads it, and from where.
+ * Where a picture shows from. One that lies elsewhere comes through the service: else whoever has put its address there would learn who
+ * looks, and from where.
  */
 export function seenThroughService(address: string): string {
+  if (!/^(?:https?:)?\/\//i.test(address.trim()) || !URL.canParse(address.trim(), 'https://none')) return address;
+  const { origin, href } = new URL(address.trim(), 'https://none');
   const service = QZ_Global.getNodeServerURL();
-  const isOurs = [service, QZ_Global.getS3CdnURL(), globalThis.location?.origin].some((own) => own && address.startsWith(own));
-  if (isOurs || !/^(?:https?:)?\/\//i.test(address.trim())) return address;
-  const absolute = new URL(address.trim(), 'https://none').href;
-  return `${service}/${outsidePicturePath}?${new URLSearchParams({ u: absolute })}`;
+  const own = [service, QZ_Global.getS3CdnURL(), globalThis.location?.href].filter(Boolean).map((each) => new URL(each).origin);
+  return own.includes(origin) ? address : `${service}/${outsidePicturePath}?${new URLSearchParams({ u: href })}`;
 }

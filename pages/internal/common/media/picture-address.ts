@@ -1,6 +1,7 @@
 import { QZ_Global } from '../QZ_Global.ts';
 import { artworkURL, projectImageURL } from '../records/asset-addresses.ts';
 import { fetchFromService } from '../remote.ts';
+import { seenThroughService } from './outside-picture.ts';
 
 /** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
@@ -19,6 +20,9 @@ export function addressNow(stored: string): string {
   if (folder && id) return thumbnailAddress(id);
   return /^data:image\//.test(stored) ? stored : pictureAddress(id ?? stored);
 }
+
+/** Where a stored picture shows from. */
+export const shownAddress = (stored: string): string => seenThroughService(addressNow(stored));
 
 /** How what is kept with the project names a picture of its library. A file is unpacked elsewhere each time it is opened. */
 export const lastingAddress = (id: string): string => (qz_main.fileProjDir ? id : pictureAddress(id));

@@ -3,6 +3,7 @@ import './pictures.css';
 import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { crossOriginOf, pictureAddress } from '#common/media/picture-address.ts';
 import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -88,6 +89,11 @@ export class QZ_ImageComp extends withProperties(
     return pictureAddress(this.imageID);
   }
 
+  /** Where it shows from. */
+  get shownAddress(): string {
+    return seenThroughService(this.address);
+  }
+
   /** Also when the picture is missing: nobody waits for it then. */
   get imgLoaded(): boolean {
     return this.loadedID === this.imageID || !this.address;
@@ -131,7 +137,7 @@ export class QZ_ImageComp extends withProperties(
   }
 
   private get vector(): Vector | null {
-    const { address } = this;
+    const { shownAddress: address } = this;
     if (!this.isSVG || !address) return null;
     if (this.lastVector?.address !== address) this.lastVector = new Vector(address, () => this.render());
     return this.lastVector;
@@ -320,7 +326,7 @@ export class QZ_ImageComp extends withProperties(
   }
 
   override draw() {
-    const { eid, address } = this;
+    const { eid, shownAddress: address } = this;
     const isShown = address !== '' && this.missingID !== this.imageID;
     const isFilled = isShown && this.colorEnabled;
     const fx = (isShown && !this.isSVG && !isFilled && parseFx(this.fx)) || {};

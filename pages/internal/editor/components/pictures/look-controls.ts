@@ -33,7 +33,7 @@ export function lookControls(holder: Settings<QZ_ImageComp>, image: QZ_ImageComp
     const shown = { ...fx, [key]: name };
     const style = look({ filter: fxFilter(shown) || undefined, clipPath: fxMask(shown) });
     return html`<button type="button" class="image-look" aria-label=${label} title=${label} aria-pressed=${(fx[key] ?? '') === name}
-      @click=${() => holder.edit(assign({ [key]: name }))}><img alt="" src=${image.address} style=${style} /></button>`;
+      @click=${() => holder.edit(assign({ [key]: name }))}><img alt="" src=${image.shownAddress} style=${style} /></button>`;
   };
   const adjustment = (label: string, key: 's' | 'b' | 'c') =>
     slider(

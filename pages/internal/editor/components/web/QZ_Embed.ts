@@ -2,7 +2,7 @@ import './web.css';
 import { nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { fetchFromService } from '#common/remote.ts';
@@ -154,7 +154,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
 
   private drawCard(): unknown {
     const { pagedesc, ogimage = '' } = this.ogDetailsObj;
-    const picture = addressNow(ogimage);
+    const picture = shownAddress(ogimage);
     return html`${picture ? html`<img class="qzEmbedPicture" src=${picture} alt="" draggable="false" />` : nothing}
       <div class="qzEmbedCard">${this.drawTitle()}<p>${pagedesc}</p></div>
       ${this.showToolbar ? this.drawBar(false) : nothing}`;

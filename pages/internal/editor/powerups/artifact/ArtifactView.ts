@@ -146,7 +146,8 @@ export class ArtifactView {
     if (!hasApplication(record)) return;
     this.end = new AbortController();
     this.shown = { code: owner.getArtifactURL(), data: owner.getDataURL() };
-    this.loading = readData(this.shown.data, this.end.signal);
+    const { signal } = this.end;
+    this.loading = readData(this.shown.data, signal, (reason) => signal.aborted || this.stop(reason, ''));
     this.placeholder.show('Loading artifact…');
     this.noSpace.hidden = record.settings.uses3d !== true || webglAvailable();
     const frame = Object.assign(document.createElement('iframe'), { src: this.shown.code, ariaLabel: 'Artifact', tabIndex: -1 });
@@ -167,12 +168,12 @@ export class ArtifactView {
   }
 
   /** The user reads why. */
-  private stop(reason: string): void {
+  private stop(reason: string, remedy = ' Modify it with AI.'): void {
     const { shown } = this;
     this.tearDown();
     this.shown = shown;
     this.isStopped = true;
-    this.placeholder.show(this.owner.isReadonly ? reason : `${reason} Modify it with AI.`, true);
+    this.placeholder.show(this.owner.isReadonly ? reason : reason + remedy, true);
   }
 
   /** Every application greets while it loads. A page that does not is another one, to which it has led its frame. */
@@ -328,11 +329,12 @@ export class ArtifactView {
   }
 }
 
-/** The first values of what people share. Without them an application shows what it has. */
-async function readData(address: string, signal: AbortSignal): Promise<SharedState> {
+/** The first values of what people share. Without them an application shows what it has. `refuse` hears why the user may not see it. */
+async function readData(address: string, signal: AbortSignal, refuse: (reason: string) => void): Promise<SharedState> {
   if (!address) return {};
   try {
     const reply = await fetch(address, { signal });
+    if (reply.status === 404) refuse(await reply.text());
     return reply.ok ? Object(await reply.json()) : {};
   } catch {
     return {};

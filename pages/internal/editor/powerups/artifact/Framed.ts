@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { askFrameKey } from '#common/frame-key.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import type { Changes } from '#contract/powerups/document.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
@@ -43,6 +44,12 @@ export abstract class Framed<Document = unknown, Table extends Changes<never> = 
   /** For `tend`, when it is near the view. */
   openFrame(): void {
     if (this.view.isOpen || !this.isMade) return;
+    if (qz_main.FILEMODE) void askFrameKey().then(() => this.isOnCanvas && this.showFrame());
+    else this.showFrame();
+  }
+
+  private showFrame(): void {
+    if (this.view.isOpen) return;
     this.view.open();
     this.wait(this.view.whenPainted());
   }

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { downloadStored } from '#common/media/download-stored.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow, pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { type Picture, viewPictures } from '#common/utils/loading.ts';
@@ -16,7 +17,7 @@ const still = (id: string, name: string) => `https://i.ytimg.com/vi/${id}/${name
 export function mediaThumb({ k, u, yt, th, img }: MediaItem): string {
   if (yt) return still(yt, 'hqdefault');
   if (img) return k === 'file' ? '' : thumbnailAddress(img);
-  return th || (k === 'image' ? addressNow(u) || u : '');
+  return seenThroughService(th || (k === 'image' ? addressNow(u) || u : ''));
 }
 
 /** Where the whole of it opens. */

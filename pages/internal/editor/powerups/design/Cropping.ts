@@ -1,5 +1,5 @@
 import { svg } from 'lit';
-import { addressNow, loadPicture } from '#common/media/picture-address.ts';
+import { addressNow, loadPicture, shownAddress } from '#common/media/picture-address.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { slider } from '#common/widgets/fields/slider.ts';
@@ -54,7 +54,7 @@ export class Cropping implements Mode {
     const turn = `rotate(${picture.rot ?? 0} ${x} ${y})`;
     const mirror = `translate(${picture.flipX ? 2 * x : 0} ${picture.flipY ? 2 * y : 0}) scale(${picture.flipX ? -1 : 1} ${picture.flipY ? -1 : 1})`;
     return svg`<g transform=${`${turn} ${mirror}`}>
-      <image class="design-left-out" href=${addressNow(picture.src ?? '')} x=${rect.x} y=${rect.y} width=${rect.w} height=${rect.h} preserveAspectRatio="none" />
+      <image class="design-left-out" href=${shownAddress(picture.src ?? '')} x=${rect.x} y=${rect.y} width=${rect.w} height=${rect.h} preserveAspectRatio="none" />
     </g><rect class="design-pulled" transform=${turn} x=${picture.x} y=${picture.y} width=${picture.w} height=${picture.h} />`;
   }
 

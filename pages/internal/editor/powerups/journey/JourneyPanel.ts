@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { choice, colorBox, dropDown, type Property, textField, toolButton } from '#common/widgets/controls.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
@@ -265,7 +265,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       if (!this.isOpen) this.show(at);
     };
     const written = { value: label, write: (label: string) => write({ label }), stored: () => this.cell?.item?.label ?? '' };
-    return html`${imgurl ? html`<img src=${addressNow(imgurl)} alt=${label} />` : nothing}
+    return html`${imgurl ? html`<img src=${shownAddress(imgurl)} alt=${label} />` : nothing}
       <div class="qz-line">
         <button class="qz-btn qz-grow" @click=${choose}>${icon('photo')}${imgurl ? 'Replace picture' : 'Choose picture'}</button>
         ${imgurl ? toolButton('Remove picture', 'trash', () => write({ imgurl: '' })) : nothing}

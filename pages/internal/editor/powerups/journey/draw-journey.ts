@@ -2,7 +2,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { markup } from '#common/templates.ts';
 import { colorOr, getContrastColor } from '#common/utils/colours.ts';
 import {
@@ -137,7 +137,7 @@ const iconWidth = (size: string) =>
   ]).get(size) ?? '42px';
 
 function drawPicture(map: QZ_CustomerJourney_ID, { imgurl = '', label = '', labelPlacement = 'none' }: Partial<Cell>): unknown {
-  const address = imgurl && addressNow(imgurl);
+  const address = imgurl && shownAddress(imgurl);
   const caption = labelPlacement !== 'none' && label ? html`<figcaption>${label}</figcaption>` : nothing;
   if (!address && caption === nothing) return nothing;
   // A picture that has come changes the height of its row.

@@ -2,7 +2,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { comesFrom } from '#common/utils/focus.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -133,7 +133,7 @@ function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }:
     else map.selectNode(id);
   };
   const [icons, tags] = [textsIn(node.icons), textsIn(node.tags)];
-  const source = image?.url && image.width && image.height ? addressNow(String(image.url)) : '';
+  const source = image?.url && image.width && image.height ? shownAddress(String(image.url)) : '';
   const size = {
     width: `${image?.width}px`,
     height: `${image?.height}px`,

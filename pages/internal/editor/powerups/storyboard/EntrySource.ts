@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
@@ -101,7 +101,7 @@ export class EntrySource implements ItemSource<EntryItem> {
 
   picture({ id, image }: EntryItem): unknown {
     if (!image) return nothing;
-    const address = addressNow(image);
+    const address = shownAddress(image);
     const view = () => this.powerUp.viewEntries(this.list, id);
     return html`<button class="item-view" aria-label="View picture" @click=${view}><div class="item-cover"><img src=${address} alt="" /></div></button>`;
   }

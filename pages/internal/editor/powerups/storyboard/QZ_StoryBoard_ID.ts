@@ -1,5 +1,5 @@
 import './storyboard.css';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { viewPictures } from '#common/utils/loading.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -293,7 +293,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   /** Shows the pictures of all characters or scenes, from that of this one on. */
   viewEntries(list: EntryList, id: string): void {
     const entries = this.document ? entriesOf(this.document, list).filter(({ image }) => image) : [];
-    const pictures = entries.map(({ image = '', name = '' }) => ({ src: addressNow(image), href: addressNow(image), name, sub: '' }));
+    const pictures = entries.map(({ image = '', name = '' }) => ({ src: shownAddress(image), href: shownAddress(image), name, sub: '' }));
     void viewPictures(
       pictures,
       entries.findIndex((entry) => entry.id === id),

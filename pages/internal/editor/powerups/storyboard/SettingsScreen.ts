@@ -2,7 +2,7 @@ import './settings-screen.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { choice, colorBox, dropDown, switchBox, textArea, textField, toolButton } from '#common/widgets/controls.ts';
@@ -185,7 +185,7 @@ export class SettingsScreen {
     const sign = icon(list === 'characters' ? 'user' : 'photo');
     return html`<li data-id=${id} ?data-held=${id === storyboard.heldId}>
       <span class="storyboard-handle is-control" @pointerdown=${drag}>${icon('grip-vertical')}</span>
-      <span class="storyboard-face">${image ? html`<img src=${addressNow(image)} alt="" draggable="false" />` : sign}</span>
+      <span class="storyboard-face">${image ? html`<img src=${shownAddress(image)} alt="" draggable="false" />` : sign}</span>
       <b class="qz-clip">${name}</b>
       ${toolButton(`Edit ${name}`, 'pencil', () => void storyboard.dialogs.nameEntry(list, id))}
       ${toolButton(`Delete ${name}`, 'trash', () => void storyboard.deleteEntry(list, id))}

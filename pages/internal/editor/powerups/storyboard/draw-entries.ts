@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { parseMarkdown } from '../markdown.ts';
@@ -42,7 +42,7 @@ function drawEntry(storyboard: QZ_StoryBoard_ID, list: EntryList, entry: Entry):
     : html`<button class="storyboard-pick" aria-label="Choose a picture for ${name}" @click=${pick}>${sign}</button>`;
   return html`<article class="storyboard-card" data-id=${id} tabindex="0" aria-label=${name || nounOf(list)} ?data-held=${id === storyboard.heldId}
     ?hidden=${!storyboard.search.isFound(name, description)} @pointerdown=${drag} @click=${click} @keydown=${press}>
-    <div class="storyboard-picture">${image ? html`<img src=${addressNow(image)} alt="" draggable="false" />` : placeholder}</div>
+    <div class="storyboard-picture">${image ? html`<img src=${shownAddress(image)} alt="" draggable="false" />` : placeholder}</div>
     <h3>${name || nounOf(list)}</h3>
     ${description ? html`<div class="storyboard-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     ${itemFooter({ id, comments })}

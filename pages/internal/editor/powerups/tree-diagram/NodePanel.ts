@@ -2,7 +2,7 @@ import './node-panel.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
-import { addressNow, lastingAddress } from '#common/media/picture-address.ts';
+import { lastingAddress, shownAddress } from '#common/media/picture-address.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { colorButton, dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { assetPath } from '#contract/artwork.ts';
@@ -85,7 +85,7 @@ export class NodePanel extends BesidePanel<QZ_TreeDiagram_ID> {
       @click=${() => this.powerUp.change('removeimage', { id: this.id })}>✕</button>`;
     return html`<div class="qz-label" role="group" aria-label="Icon / Image">Icon / Image
       <div class="qz-line">
-        ${image ? html`<img src=${addressNow(image)} alt="" />` : nothing}${button('icon', 'Icon')}${button('image', 'Image')}${image ? remove : nothing}
+        ${image ? html`<img src=${shownAddress(image)} alt="" />` : nothing}${button('icon', 'Icon')}${button('image', 'Image')}${image ? remove : nothing}
       </div>
     </div>`;
   }

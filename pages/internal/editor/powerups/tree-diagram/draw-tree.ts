@@ -2,7 +2,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { colorOr, getContrastColor } from '#common/utils/colours.ts';
 import { comesFrom } from '#common/utils/focus.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
@@ -106,7 +106,7 @@ function drawNode(diagram: QZ_TreeDiagram_ID, { node, depth, number }: Listed<Tr
   const { id, name, role, department, owner, note, image, imageType, blocks, blockVisibility } = node;
   const { flavour, isReadonly } = diagram;
   const status = statusOf(flavour, node.status);
-  const picture = image && addressNow(image);
+  const picture = image && shownAddress(image);
   const select = ({ target, detail }: MouseEvent) => {
     if ((target as Element).closest('button, textarea')) return;
     if (detail === 2) diagram.startInlineRename(id);

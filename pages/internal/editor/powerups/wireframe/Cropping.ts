@@ -1,5 +1,6 @@
 import { html, svg } from 'lit';
 import { icon } from '#common/icons.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
@@ -50,7 +51,7 @@ export class Cropping implements Mode {
     const src = textOf(node.props?.[picProp(node.type) ?? '']);
     const gap = stage.view.px(1);
     return svg`<clipPath id="wfCropClip"><path clip-rule="evenodd" d=${pathOf(frame) + pathOf(shown)} /></clipPath>
-      <image class="wireframe-cut-off" href=${addressNow(src) || src} x=${frame.x} y=${frame.y} width=${frame.w} height=${frame.h}
+      <image class="wireframe-cut-off" href=${seenThroughService(addressNow(src) || src)} x=${frame.x} y=${frame.y} width=${frame.w} height=${frame.h}
         preserveAspectRatio="xMidYMid slice" clip-path="url(#wfCropClip)" />
       <rect class="stage-outline is-open" x=${frame.x - gap} y=${frame.y - gap} width=${frame.w + 2 * gap} height=${frame.h + 2 * gap} />`;
   }

@@ -1,3 +1,4 @@
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import type { Size } from '#contract/powerups/wireframe.ts';
 import { assignAttribute, morph } from '#stage/morph.ts';
@@ -120,7 +121,7 @@ export class ScreenCanvas {
 
   /** One that cannot be found any more is asked for where it was. */
   private pictureNow(stored: string): string {
-    const address = addressNow(stored) || stored;
+    const address = seenThroughService(addressNow(stored) || stored);
     return this.missing.has(address) ? '' : address;
   }
 

@@ -1,7 +1,7 @@
 import './voting.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { lightenColor } from '#common/utils/colours.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -74,7 +74,7 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
 
   /** The picture has a box of its own, so the height is known before it has loaded. */
   protected content(): unknown {
-    const picture = addressNow(this.topicImage);
+    const picture = shownAddress(this.topicImage);
     const total = this.countOf('up') + this.countOf('down');
     const canStart = !this.startPoll && this.canEdit && this.isOwner();
     return html`${this.heading(stateBadge(this))}

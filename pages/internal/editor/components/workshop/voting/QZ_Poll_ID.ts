@@ -2,6 +2,7 @@ import type { Answered } from '#contract/ai/answers.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -200,13 +201,14 @@ function thumbnail(option: Option): unknown {
   const address = addressNow(getOptionImage(option));
   if (!address) return nothing;
   const isVideo = isVideoUrl(address);
+  const whole = seenThroughService(address);
   const takeWhole = ({ currentTarget }: Event) => {
     const picture = currentTarget as HTMLImageElement;
     picture.hidden = isVideo;
-    if (!isVideo && picture.getAttribute('src') !== address) picture.src = address;
+    if (!isVideo && picture.getAttribute('src') !== whole) picture.src = whole;
   };
   return html`<button class="poll-picture" aria-label="Show the ${isVideo ? 'video' : 'picture'} of ${textOf(option)}" @click=${() => showMediaModal(address)}>
-    <img src=${getMediaThumbnail(address)} alt="" draggable="false" @error=${takeWhole} @load=${({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: false })} />
+    <img src=${seenThroughService(getMediaThumbnail(address))} alt="" draggable="false" @error=${takeWhole} @load=${({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: false })} />
     ${isVideo ? html`<span class="poll-play">${icon('player-play')}</span>` : nothing}
   </button>`;
 }

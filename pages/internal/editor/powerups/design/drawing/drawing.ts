@@ -1,4 +1,4 @@
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import type { DesignElement, ElementOf } from '#contract/powerups/design.ts';
 import type { Markup } from './markup.ts';
 
@@ -21,4 +21,4 @@ export const newDrawing = (prefix: string, options: Partial<Drawing> = {}): Draw
 /** The id of something that an element defines. */
 export const idOf = ({ prefix }: Drawing, element: DesignElement, kind: string): string => `${prefix}${element.id}-${kind}`;
 
-export const pictureOf = ({ previews }: Drawing, src: string): string => previews?.get(src) ?? addressNow(src);
+export const pictureOf = ({ previews }: Drawing, src: string): string => previews?.get(src) ?? shownAddress(src);

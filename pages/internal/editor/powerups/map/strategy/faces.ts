@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { plainFace } from '#contract/powerups/marker-map.ts';
 import { isArea, isPath, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
@@ -52,7 +52,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): Templat
 /** The picture of a marker, or else its emoji. */
 export function paintDomMarker({ icon, iconType, emoji, label }: Shape): unknown {
   const face = icon
-    ? html`<img class=${iconType === 'image' ? 'is-photo' : 'is-icon'} src=${addressNow(iconPath(icon))} alt="" draggable="false" />`
+    ? html`<img class=${iconType === 'image' ? 'is-photo' : 'is-icon'} src=${shownAddress(iconPath(icon))} alt="" draggable="false" />`
     : emoji || plainFace;
   return html`${face}${label ? html`<span class="strategy-label">${label}</span>` : nothing}`;
 }

@@ -1,8 +1,7 @@
 import './rich-text.css';
 import type { JSONContent } from '@tiptap/core';
 import type { DOMOutputSpec } from '@tiptap/pm/model';
-import { seenThroughService } from '#common/media/outside-picture.ts';
-import { addressNow } from '#common/media/picture-address.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -19,7 +18,7 @@ export function pictureLook({ url, alt, annotated, width: stored, shadow, border
     border === 'yes' && 'border: 1px solid',
   ];
   const style = look.filter(Boolean).join('; ') || null;
-  const src = seenThroughService(addressNow(String(url)));
+  const src = shownAddress(String(url));
   return [
     'img',
     {
