@@ -19,9 +19,10 @@ test.each([
   { kind: 'QZ_Rhombus', text: '', typed: 'Write', after: 'Write' },
   { kind: 'QZ_Note2', text: 'Car', typed: 'rot', after: 'Carrot' },
   { kind: 'QZ_Text', text: 'Text', typed: 'no tool', after: 'no tool' },
-])('typing on a selected $kind with "$text" writes there', async ({ kind, text, typed, after }) => {
+  { kind: 'QZ_ImageComp', text: '', typed: 'Ready?', after: 'Ready?', showAltText: true },
+])('typing on a selected $kind with "$text" writes there', async ({ kind, typed, after, ...values }) => {
   const { editor } = await openTestBoard();
-  await editor.invokeComponent(kind, 'new', 5000, 5000, { values: { text } });
+  await editor.invokeComponent(kind, 'new', 5000, 5000, { values });
   await userEvent.keyboard(typed);
   await userEvent.keyboard('{Escape}');
   expect([shown(), editor.compMode]).toEqual([[`${kind.slice(3)} ${after}`], null]);
@@ -68,6 +69,7 @@ test.each([
   ['https://example.com/a?b=1', ['Embed']],
   ['word '.repeat(100), [`Text ${'word '.repeat(100).trim()}`]],
   ['Name\tTown\nAda\tLondon', ['Spreadsheet_ID']],
+  ['Ada\tLondon', ['Spreadsheet_ID']],
   ['  \n', []],
 ])('pasting %j', async (text, expected) => {
   const { editor, page } = await openTestBoard();

@@ -88,9 +88,14 @@ function alike(note: QZ_Component): QZ_Component {
 
 const isPath = (item: QZ_Component): item is Path => item.LINE_PATH === true;
 
-/** Whether the words of an item can be written where they stand. Others, such as a chart, have an editor of their own for them. */
-const isWritten = (item: Owner): boolean =>
-  isGroup(item) ? item.components.some(isWritten) : ('text' in item && !item.openEditor) || isPath(item);
+/**
+ * Whether the words of an item can be written where they stand. Others, such as a chart, have an editor of their own for them, and so has a
+ * picture, unless it shows its words, as the shapes of diagrams do.
+ */
+const isWritten = (item: Owner): boolean => {
+  if (isGroup(item)) return item.components.some(isWritten);
+  return isPath(item) || ('text' in item && (!item.openEditor || Reflect.get(item, 'showAltText') === true));
+};
 
 /** A letter that writes, as no shortcut does. */
 const writes = (event: KeyboardEvent): boolean =>

@@ -1,7 +1,8 @@
+import type { Point } from '#common/utils/geometry.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { fromSeed, mostLines } from '#contract/powerups/spreadsheet.ts';
-import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../powerups/spreadsheet/delimited.ts';
+import { parseDelimitedText, rowsToSpreadsheetData } from '../../powerups/spreadsheet/delimited.ts';
 import type { QZ_Spreadsheet_ID } from '../../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { sheetSize } from '../../powerups/spreadsheet/sizes.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -9,9 +10,8 @@ import type { EditorController } from '../EditorController.ts';
 /** A longer table does not spread over the page, but scrolls. */
 const mostRows = 60;
 
-/** Fills the empty spreadsheet that is selected, or else makes a new one in the middle of the view. */
-export async function pasteTable(editor: EditorController, text: string): Promise<void> {
-  if (!isTabular(text)) return;
+/** Fills the empty spreadsheet that is selected, or else makes a new one around this place. */
+export async function pasteTable(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
   const rows = parseDelimitedText(text);
   if (rows.length > mostLines.rows)
     notice(`A spreadsheet holds ${mostLines.rows} rows. The others of this table are left out.`, { time: 6000 });
@@ -23,8 +23,7 @@ export async function pasteTable(editor: EditorController, text: string): Promis
   }
   const autoSize = sheet.rows <= mostRows;
   const esize = autoSize ? sheetSize(sheet) : { width: Math.min(1200, sheetSize(sheet).width), height: 600 };
-  const view = editor.areaAround(0);
-  const { x, y } = editor.keepOnPage({ x: view.x + (view.width - esize.width) / 2, y: view.y + (view.height - esize.height) / 2 });
+  const { x, y } = editor.keepOnPage({ x: place.x - esize.width / 2, y: place.y - esize.height / 2 });
   const values = { spreadsheetData: encodeDocument(fromSeed(sheet)), autoSize, esize };
   await editor.invokeComponent('QZ_Spreadsheet_ID', 'new', Math.round(x), Math.round(y), { values });
 }

@@ -11,12 +11,13 @@ import type { EditorController } from '../EditorController.ts';
 const most = { letters: 280, notes: 60 };
 const [gap, inRow] = [16, 5];
 
-/** `place` is the middle of what comes; a table comes into the view. */
+/** `place` is the middle of what comes. */
 export async function pasteText(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
   const words = text.trim();
   if (!words) return;
-  if (isTabular(text)) return (await import('./paste-table.ts')).pasteTable(editor, text);
   const lines = words.split(/\s*[\r\n]+\s*/);
+  const areCells = isTabular(text) || (lines.length === 1 && words.includes('\t'));
+  if (areCells) return (await import('./paste-table.ts')).pasteTable(editor, text, place);
   const { page } = editor;
   const made = await Promise.all(piecesOf(lines).map(({ type, ...values }) => make(editor, type, values)));
   const components = made.filter((component) => component !== null);

@@ -69,13 +69,12 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
 function followPastes(editor: EditorController, controller: Lazy<'imageController'>): void {
   const paste = (event: ClipboardEvent) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
-    // Spreadsheet programs put a picture of the copied cells beside them.
-    const hasCells = event.clipboardData?.getData('text/plain').includes('\t');
+    // Spreadsheet programs put a picture of the copied cells beside them, also of a single one.
+    const hasCells = /\t|<td\b/.test(['text/plain', 'text/html'].map((type) => event.clipboardData?.getData(type)).join());
     if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
-    const place = editor.currentMousePosition && editor.placeAtPointer;
-    controller.run((library) => library.handleEditorPageFileDrop(files, place ?? library.placeInView()))();
+    controller.run((library) => library.pasteFiles(files))();
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
 }

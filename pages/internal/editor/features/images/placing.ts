@@ -20,21 +20,36 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
-  /** Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video recordings too. */
+  /** Pasted pictures come around the pointer, as pasted words do. */
+  pasteFiles(files: readonly File[]): Promise<number> {
+    const { currentMousePosition, placeAtPointer } = this.editor;
+    return currentMousePosition
+      ? this.handleEditorPageFileDrop(files, placeAtPointer, null, undefined, halfOf)
+      : this.handleEditorPageFileDrop(files, this.placeInView());
+  },
+
+  /**
+   * Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video
+   * recordings too. `reach` is how far a picture goes to the left of that place and up.
+   */
   async handleEditorPageFileDrop(
     files: readonly File[],
     at: Point,
     target: QZ_Component | null = null,
     kinds?: readonly FileKind[],
+    reach = (_image: QZ_Image, _pointScale?: number): Point => ({ x: this.dropOffset, y: this.dropOffset }),
   ): Promise<number> {
     const { page } = this.editor;
     let count = 0;
-    let x = at.x - this.dropOffset;
+    let x: number | undefined;
     for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
       // Whoever has gone to another page meanwhile finds the picture in the library.
-      if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
-      const placed = await this.placeEntry(stored.image, { x, y: at.y - this.dropOffset }, stored);
+      if (!stored) continue;
+      const { x: left, y: up } = reach(stored.image, stored.pointScale);
+      x ??= at.x - left;
+      if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
+      const placed = await this.placeEntry(stored.image, { x, y: at.y - up }, stored);
       x += (placed?.width ?? 0) + gap;
       if (placed) count++;
     }
@@ -129,6 +144,8 @@ export const placingOperations = {
     this.imageEditorController?.close();
   },
 } satisfies ThisType<ImageController>;
+
+const halfOf = ({ width, height }: QZ_Image, pointScale = 1): Point => ({ x: width / pointScale / 2, y: height / pointScale / 2 });
 
 function pictureValues({ id, width, height }: QZ_Image, pointScale = 1): object {
   const esize = { width: Math.max(1, Math.round(width / pointScale)), height: Math.max(1, Math.round(height / pointScale)) };
