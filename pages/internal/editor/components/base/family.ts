@@ -12,6 +12,8 @@ export interface QZ_ComponentItem {
   readonly n: string;
   /** The label. */
   readonly l: string;
+  /** What it is, where the label is a name. */
+  readonly role?: string;
   /** Further words that find it. */
   readonly words?: string;
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */

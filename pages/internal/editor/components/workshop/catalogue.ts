@@ -45,6 +45,7 @@ export default {
           `${card}M46 17h19M31 31h28M31 38h20`,
           dot(36, 17, 5),
         ),
+        role: 'AI colleague',
         isOfBoards: true,
       },
       {

@@ -18,7 +18,19 @@ export const aiBox: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
-  commands: [{ label: 'Create with AI', keys: ['/'], menu: 'page', isOffered: () => button() !== null, run: open }],
+  commands: [
+    {
+      label: 'Create with AI',
+      keys: ['/'],
+      // With others on the board, the key opens the chat beside the pointer.
+      get shownKey() {
+        return qz_main.rtc?.isShared ? '' : '/';
+      },
+      menu: 'page',
+      isOffered: () => button() !== null,
+      run: open,
+    },
+  ],
   parts: {
     barLeft: ({ isEditing }) =>
       isEditing && offersAI()

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import type { QZ_ComponentItem } from '#editor/components/base/family.ts';
 import type { TopbarController } from './TopbarController.ts';
 
@@ -10,7 +10,7 @@ export function cards(topbar: TopbarController, items: readonly QZ_ComponentItem
     topbar.add2RecentComp(type);
     return topbar.add(type);
   };
-  const card = ({ n: type, l: label, outline = '', solid = '' }: QZ_ComponentItem, index: number) =>
+  const card = ({ n: type, l: label, role, outline = '', solid = '' }: QZ_ComponentItem, index: number) =>
     html`<button
       class="qz-element"
       tabindex=${index === 0 ? 0 : -1}
@@ -18,7 +18,7 @@ export function cards(topbar: TopbarController, items: readonly QZ_ComponentItem
       @pointerdown=${(event: PointerEvent) => topbar.drag(event, type)}
     >
       <svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>
-      <span class="qz-clip">${label}</span>
+      <span class="qz-clip">${label}</span>${role ? html`<small>${role}</small>` : nothing}
     </button>`;
   return html`<div class="board-cards" style="--columns: ${columns}" @keydown=${useArrows}>${items.map(card)}</div>`;
 }
