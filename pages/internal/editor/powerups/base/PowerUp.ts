@@ -218,8 +218,9 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     this.grownFrom = undefined;
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
-    const isWritten = this.mergedTexts.some((name) => changed.has(name));
-    if (isWritten && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
+    // Whoever draws it larger sees what it covers.
+    const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));
+    if (!isResized && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
   }
 
   /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */

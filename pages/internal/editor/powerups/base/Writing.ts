@@ -93,7 +93,10 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
     const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
     commit(field);
-    if (!goesOn) field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+    if (!goesOn) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+    // What has just been added may have moved it out of sight.
+    draw();
+    field.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   };
   const leave = ({ currentTarget }: Event) => {
     // A drawing that only moves the field gives it the focus back.
