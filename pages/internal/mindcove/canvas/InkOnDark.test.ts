@@ -26,7 +26,8 @@ test('on a dark board what has a colour of its own keeps it, all else follows th
     ['QZ_Draw', 300, stroke('#333'), true],
     ['QZ_Draw', 300, stroke('#fd6'), false],
     ['QZ_Rectangle2', -300, { fillColors: ['#000000', '#000000'] }, false],
-    ...['QZ_ImageComp', 'QZ_Embed', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
+    ...['QZ_ImageComp', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
+    ['QZ_Embed', -300, {}, true],
     ['QZ_Note', -300, {}, false],
     ['QZ_AdvancedDataGrid', -1400, {}, true],
     ['QZ_PieChart2', -900, {}, true],
@@ -59,6 +60,10 @@ test.each([
   ['QZ_Document_ID', {}, true],
   ['QZ_BoardTable_ID', {}, true],
   ['QZ_Spreadsheet_ID', {}, true],
+  ['QZ_KnowledgeGraph_ID', {}, true],
+  ['QZ_CodeBlock_ID', { codeTheme: 'monokai' }, false],
+  ['QZ_Wireframe_ID', {}, true],
+  ['QZ_Wireframe_ID', { wireframeData: '{"version":1,"nodes":[],"device":"phone"}' }, false],
 ])('%s with %j and a text on it follow a dark board: %s', async (type, values, follows) => {
   showTheme('dark');
   const { editor } = await openTestBoard();

@@ -23,8 +23,6 @@ function inkOf(component: QZ_Component): string | undefined {
   const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
   // Between strokes by hand one sees the board.
   const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
-  // A document knows when its pictures have loaded, as an embed does, and is paper all the same.
-  if (component.mergedTexts && isPaper(component as Partial<Fill>)) return tones.ink;
   if ('imgLoaded' in component || 'embedLoaded' in component || ('fillColor' in component && !isHatched)) return undefined;
   if (isPaper(component as Partial<Fill>)) return tones.ink;
   // Stars, switches and buttons start filled with ink.

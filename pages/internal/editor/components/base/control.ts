@@ -13,7 +13,7 @@ export const tones = { ink: '#1F2925', faint: '#68716D', line: '#AEB6B2', track:
 
 /**
  * The `inkColor` of what brings white paper: on a dark board paper and ink change places, as if it lay on the board itself.
- * Paper of another colour stays as it is.
+ * Paper of another colour stays as it is; what has no setting for it brings white.
  */
 export function inkOnPaper(drawing: object): string | undefined {
   const {
@@ -21,10 +21,10 @@ export function inkOnPaper(drawing: object): string | undefined {
     fillColors,
     fillType,
     fillAlpha = 1,
-    fontColor,
+    fontColor = tones.ink,
   } = drawing as Partial<Fill & Record<'fillColor' | 'fontColor', string>>;
   const isBare = fillType === 'none' || fillAlpha < 0.5;
-  return isBare || /^#fff(fff)?$/i.test(fillColors?.[0] ?? fillColor ?? '') ? fontColor : undefined;
+  return isBare || /^#fff(fff)?$/i.test(fillColors?.[0] ?? fillColor ?? tones.paper) ? fontColor : undefined;
 }
 
 /** Like `box`, for a drawing of several pieces: they stand in a row, in the middle of its height, and are cut off at its edge. */

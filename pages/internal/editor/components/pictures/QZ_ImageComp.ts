@@ -23,6 +23,7 @@ import {
   QZ_Component,
   shadow,
   text,
+  tones,
   withProperties,
   words,
 } from '../base/kind.ts';
@@ -37,6 +38,8 @@ import { Vector } from './Vector.ts';
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
 
 const firstText = 'Image';
+/** Those of the shapes for diagrams. */
+const plainColors = [tones.ink, tones.paper].map((color) => color.toLowerCase());
 
 const picture = {
   /** Empty for a box without a picture; `pictureAddress` knows its forms. */
@@ -240,8 +243,15 @@ export class QZ_ImageComp extends withProperties(
     return this.shape || this.colorEnabled || this.panning || this.toggleCropMode(editor);
   }
 
-  /** A caption stands on what lies beneath. */
+  /** A shape in black and white, as most come, in which nobody has chosen a colour. */
+  private get isPlainShape(): boolean {
+    const colors = this.shape && !this.colorEnabled ? Object.entries(this.currentColors) : [];
+    return colors.length > 0 && colors.every(([color, shown]) => color === shown && plainColors.includes(color));
+  }
+
+  /** A caption stands on what lies beneath, and a plain shape is drawn on it. */
   override inkColor(): string | undefined {
+    if (this.isPlainShape && !this.caption) return tones.ink;
     return this.showAltText && this.caption && this.text ? this.fontColor : undefined;
   }
 

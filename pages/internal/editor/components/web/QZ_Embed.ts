@@ -17,6 +17,7 @@ import {
   fill,
   font,
   html,
+  inkOnPaper,
   look,
   PropertiesPanel,
   QuickToolbar,
@@ -89,6 +90,11 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     if (type === 'googlemaps') return mapOf(address);
     const player = QZ_EmbedUtils.generateEmbedURL(type, address);
     return type === 'quazel' && !/^get\/i?embed\//.test(player.replace(QZ_Global.serverURL(), '')) ? '' : player;
+  }
+
+  /** A player shows a page in its own colours. */
+  override inkColor(): string | undefined {
+    return this.player ? undefined : inkOnPaper(this);
   }
 
   getYouTubeVideo(): { id: string; start: number } | null {

@@ -41,6 +41,10 @@ export abstract class Framed<Document = unknown, Table extends Changes<never> = 
     return super.embedLoaded && (!this.isPicture || this.view.isOpen || !this.isMade);
   }
 
+  override get hasOwnColors(): boolean {
+    return this.isMade;
+  }
+
   /** For `tend`, when it is near the view. */
   openFrame(): void {
     if (this.view.isOpen || !this.isMade) return;

@@ -3,6 +3,7 @@ import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { inkOnPaper } from '#editor/components/base/control.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
@@ -54,6 +55,15 @@ export abstract class Enterable extends QZ_Component {
 
   get editor(): EditorController {
     return qz_main.editorController as EditorController;
+  }
+
+  /** Somebody has chosen them, or it shows a work that has its own: on every board it looks the same. */
+  get hasOwnColors(): boolean {
+    return false;
+  }
+
+  override inkColor(): string | undefined {
+    return this.hasOwnColors ? undefined : inkOnPaper(this);
   }
 
   /** Nobody may change it here: the window only shows the board, or the component is part of a picture. */

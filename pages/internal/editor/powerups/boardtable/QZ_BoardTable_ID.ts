@@ -24,7 +24,7 @@ import { type BoardTable, changes, type OfCell, type Person, readTable, tableFor
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
@@ -110,10 +110,6 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   protected content(table: BoardTable): unknown {
     return drawTable(this, table);
-  }
-
-  override inkColor(): string {
-    return tones.ink;
   }
 
   // Its size

@@ -12,7 +12,7 @@ import {
 } from '#contract/powerups/calendar.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';
 import { drawCalendar } from './draw-calendar.ts';
@@ -63,10 +63,9 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     return datedEvents(events).map(({ event }) => ({ item: event }));
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
+  override get hasOwnColors(): boolean {
     const { bgColor, fontColor } = this.document?.settings ?? {};
-    return this.calendarTheme === 'default' && !bgColor && !fontColor ? tones.ink : undefined;
+    return this.calendarTheme !== 'default' || Boolean(bgColor || fontColor);
   }
 
   protected override measure(): Size {

@@ -66,6 +66,10 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   private readonly view = new CodeView();
   private shownLook = '';
 
+  override get hasOwnColors(): boolean {
+    return this.codeTheme !== 'default';
+  }
+
   protected read(value: unknown): CodeDocument {
     return readCode(value);
   }

@@ -97,6 +97,10 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return this.document && pageOf(this.document);
   }
 
+  override get hasOwnColors(): boolean {
+    return this.page !== undefined;
+  }
+
   /** The one that its page was made for, or that has the same size. */
   get format(): SizePreset | undefined {
     const { page, document } = this;

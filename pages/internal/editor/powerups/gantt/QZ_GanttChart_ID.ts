@@ -15,7 +15,7 @@ import {
 import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { hasMembers } from '../base/project.ts';
 import { Writing } from '../base/Writing.ts';
@@ -70,10 +70,9 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
+  override get hasOwnColors(): boolean {
     const { theme, backgroundColor, fontColor } = this.document?.settings ?? {};
-    return theme === 'dark' || backgroundColor || fontColor ? undefined : tones.ink;
+    return theme === 'dark' || Boolean(backgroundColor || fontColor);
   }
 
   protected override measure(): Size {

@@ -11,7 +11,6 @@ import {
   firstFontColor,
   type KanbanTheme,
   readBoard,
-  themeColors,
 } from '#contract/powerups/kanban.ts';
 import { deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
@@ -68,11 +67,9 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     return cardOrder(board).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
+  override get hasOwnColors(): boolean {
     const { boardTitle, ...chosen } = this.document?.settings ?? {};
-    const isPlain = this.kanbanTheme !== 'dark' && !Object.values(chosen).some(Boolean);
-    return isPlain ? themeColors.light.fontColor : undefined;
+    return this.kanbanTheme === 'dark' || Object.values(chosen).some(Boolean);
   }
 
   protected override measure(): Size {

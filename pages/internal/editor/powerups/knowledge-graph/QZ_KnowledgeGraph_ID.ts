@@ -72,6 +72,10 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     this.kbFontSize = size;
   }
 
+  override get hasOwnColors(): boolean {
+    return this.kbTheme === 'dark';
+  }
+
   protected read(value: unknown): KnowledgeGraph {
     return readGraph(value);
   }

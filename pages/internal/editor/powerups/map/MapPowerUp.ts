@@ -84,6 +84,10 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected pressLive?(live: LiveMap, event: PointerEvent): void;
   protected readonly resetLabel: string = 'Reset Zoom';
 
+  override get hasOwnColors(): boolean {
+    return true;
+  }
+
   private get display(): Display {
     return this as unknown as Display;
   }

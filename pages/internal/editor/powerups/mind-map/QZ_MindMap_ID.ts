@@ -22,7 +22,7 @@ import { type DropZone, findParentNode, nodesOf } from '#contract/powerups/tree.
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { middleOf } from '#stage/boxes.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { libraryFiles, picturesInStore } from '../base/pictures.ts';
@@ -75,9 +75,8 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     return 'none';
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
-    return this.mindmapTheme === 'dark' ? undefined : tones.ink;
+  override get hasOwnColors(): boolean {
+    return this.mindmapTheme === 'dark';
   }
 
   protected read(value: unknown): MindMap {

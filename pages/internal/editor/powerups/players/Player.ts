@@ -57,6 +57,10 @@ export abstract class Player extends Enterable {
     return this.address ? [{ id: this.fileID, url: this.address }] : [];
   }
 
+  override get hasOwnColors(): boolean {
+    return true;
+  }
+
   getFileAssets(): string[] {
     return isLibraryID(String(this.fileID)) ? [this.fileID] : [];
   }

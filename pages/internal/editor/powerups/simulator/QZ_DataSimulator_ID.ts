@@ -50,6 +50,10 @@ export class QZ_DataSimulator_ID
   /** What the AI is doing here. */
   busy = '';
 
+  override get hasOwnColors(): boolean {
+    return this.look.theme === 'dark';
+  }
+
   protected read(value: unknown): Simulation {
     return readSimulation(value);
   }

@@ -29,7 +29,7 @@ import {
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
@@ -79,9 +79,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     followClipboard(this.ground, (event) => takeClipboard(this, event));
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
-    return this.spreadsheetTheme === 'light' ? tones.ink : undefined;
+  override get hasOwnColors(): boolean {
+    return this.spreadsheetTheme !== 'light';
   }
 
   protected read(value: unknown): Sheet {

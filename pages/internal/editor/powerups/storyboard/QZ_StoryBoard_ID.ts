@@ -21,7 +21,7 @@ import { mayExport } from '#editor/model/may-export.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
@@ -91,8 +91,8 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     settings.theme = this.storyboardTheme;
   }
 
-  override inkColor(): string | undefined {
-    return this.storyboardTheme === 'dark' ? undefined : tones.ink;
+  override get hasOwnColors(): boolean {
+    return this.storyboardTheme === 'dark';
   }
 
   /** It fits all frames, whatever else this window shows. */

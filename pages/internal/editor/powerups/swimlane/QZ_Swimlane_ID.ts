@@ -13,7 +13,7 @@ import {
   setHeights,
   totalHeight,
 } from '#contract/powerups/swimlane.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { Planning } from '../planning/Planning.ts';
@@ -35,11 +35,6 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
   readonly generating = { noun: 'Swimlane', subject: 'swimlane', aitype: 'genswimlane', mainList: 'rows', onlyCreates: true };
   readonly writing = new Writing(this);
   selectedRowId = '';
-
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
-    return tones.ink;
-  }
 
   protected read(value: unknown): Lanes {
     return readLanes(value);

@@ -3,7 +3,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import { changes, readTimeline, type Timeline, type TimelineEvent, type TimelineSettings } from '#contract/powerups/timeline.ts';
-import { tones, withProperties } from '../../components/base/kind.ts';
+import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { coverFiles } from '../planning/covers.ts';
@@ -44,8 +44,8 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof cha
     return sortByDate(events).map((event) => ({ item: event, place: coverCaption(event) }));
   }
 
-  override inkColor(): string | undefined {
-    return this.settings.theme === 'dark' ? undefined : tones.ink;
+  override get hasOwnColors(): boolean {
+    return this.settings.theme === 'dark';
   }
 
   /** Across, the line lies at half the height, so each half holds the tallest card. */

@@ -19,7 +19,7 @@ import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '#c
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
-import { fill, tones, withProperties } from '../../components/base/kind.ts';
+import { fill, withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
 import { Branching } from '../tree/Branching.ts';
@@ -76,9 +76,8 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     return flavourOf(this.designType);
   }
 
-  /** In colours that somebody has chosen it is the same on every board. */
-  override inkColor(): string | undefined {
-    return this.treeTheme === 'dark' ? undefined : tones.ink;
+  override get hasOwnColors(): boolean {
+    return this.treeTheme === 'dark';
   }
 
   protected read(value: unknown): TreeDocument {

@@ -165,6 +165,11 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return sizeMode(this.device, this.sizeMode);
   }
 
+  /** Its screens are light or dark by a setting of their own. */
+  override get hasOwnColors(): boolean {
+    return !this.isBlank;
+  }
+
   private get isSizedByHand(): boolean {
     return (deviceOr(this.device).fluid === true || this.getSizeMode() === 'free') && !this.isBlank;
   }
