@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { closeWindow } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
@@ -53,7 +54,9 @@ test('a project opens with its components; what is saved is there when it opens 
   await expect.poll(() => texts(editor)).toEqual(['0', '1', '2']);
   await write(editor, 'new');
   await save(editor);
-  await editor.close();
+  const closed = editor.waitForEvent('close');
+  await closeWindow(editor);
+  await closed;
   const reopened = await openEditor(app, user, project);
   await expect.poll(() => texts(reopened)).toEqual(['new', '1', '2']);
 

@@ -65,10 +65,14 @@ export function followModel(changed: () => void, lifetime: AbortSignal): void {
   void ask();
 }
 
-/** Whether AI may be used in this window. Without a model, or an agent for a file of this machine, the user is led to where they get one. */
-export function requireAI(): boolean {
+/**
+ * Whether AI may be used in this window. Without a language model, or an agent for a file of this machine, the user is led to where they
+ * get one. Pictures, sounds and the like are made by servers of their own, which need none.
+ */
+export function requireAI(needsModel = true): boolean {
   if (localAIConnected()) return true;
   if (!qz_main.FILEMODE) {
+    if (!needsModel) return true;
     if (lacksModel()) void qz_main.openAISettings?.();
     return !lacksModel();
   }

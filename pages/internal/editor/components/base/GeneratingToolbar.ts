@@ -216,7 +216,9 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       this.askForWords();
       return;
     }
-    if (isPromptTooLong(prompt) || !requireAI()) return;
+    const models = component.supportedModels;
+    const needsModel = mode.type === 'convertai' || !models || models.includes('modeltype');
+    if (isPromptTooLong(prompt) || !requireAI(needsModel)) return;
     const refusal = mode.type === 'modifyai' && this.whyNotChanged?.(component);
     if (refusal) {
       void alert(refusal);

@@ -18,7 +18,7 @@ export interface Illustrated extends Renderable {
 /** Has its empty places filled, while the user goes on working. A file of this machine has no service that could draw. */
 export function askForPictures(drawing: Illustrated, prompt: string, told: object): boolean {
   const { rtc, FILEMODE } = qz_main;
-  if (FILEMODE || !rtc || jobs.has(drawing) || drawing.isReadonly || !requireAI()) return false;
+  if (FILEMODE || !rtc || jobs.has(drawing) || drawing.isReadonly || !requireAI(false)) return false;
   const request = { prompt, fillPictures: true, modify: true, ...told };
   const ask = (signal?: AbortSignal) => rtc.generateAIComp(request, drawing.eid, drawing.NAME, signal);
   const answer = askingToolbar(drawing.editor, [drawing])?.wait?.(drawing, ask) ?? ask();

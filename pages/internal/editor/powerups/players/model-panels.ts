@@ -40,7 +40,7 @@ export class QZ_3DModelViewer_IDQuickSettings extends PlayerToolbar<Kind> {
   }
 
   private async askForPicture(viewer: Kind): Promise<void> {
-    if (!requireAI()) return;
+    if (!requireAI(false)) return;
     const images = await this.editor.use('imageController');
     await images?.selectFileCallBack(viewer, 'image', (picture) => this.imageTo3DCallback(viewer, picture));
   }

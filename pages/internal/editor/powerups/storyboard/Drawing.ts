@@ -88,7 +88,7 @@ export class Drawing {
   private async generate(kind: StoryboardPicture, id: string): Promise<void> {
     const prompt = this.prompts.get(id)?.trim() ?? '';
     if (!prompt) return void alert('Please enter a description for the image');
-    if (this.jobs.has(id) || isPromptTooLong(prompt) || !requireAI()) return;
+    if (this.jobs.has(id) || isPromptTooLong(prompt) || !requireAI(false)) return;
     const job = new AbortController();
     this.jobs.set(id, job);
     restKeys();
