@@ -15,7 +15,7 @@ interface Thing {
   readonly aitype?: string;
   /** The class of what it is on a whiteboard, where it has no page of its own. */
   readonly onBoard?: string;
-  /** The field of the answer that has its content, where that is one. */
+  /** The field of the answer that has its content, where that is one. A new thing takes `generatedtext`. */
   readonly field?: AnswerField;
   /** What skills and agents call it, if that is something else. Skills are stored with it. */
   readonly output?: string;

@@ -1,3 +1,4 @@
+import type { AnswerField } from '#contract/ai/answers.ts';
 import { list } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type ContentWriter, type Line, writer } from './writer.ts';
@@ -5,7 +6,7 @@ import { type ContentWriter, type Line, writer } from './writer.ts';
 interface ListWriter {
   readonly asked: string;
   /** The field of the answer. */
-  readonly field: string;
+  readonly field: AnswerField;
   /** The key of the list in it, and in what is there. */
   readonly items: string;
   readonly textOf: (item: unknown) => string;

@@ -1,4 +1,6 @@
 import type { IconName } from '#common/icons.ts';
+import { type MadeName, outputOf, thingNames, thingOf, things } from '#contract/ai/things.ts';
+import type { SkillCategory } from '#contract/skills.ts';
 
 /** One thing that can be asked for. */
 export interface AIType {
@@ -11,6 +13,8 @@ export interface AIType {
   readonly icon?: IconName;
   /** Only the service can make it. */
   readonly localHide?: boolean;
+  /** The thing that it becomes. A type without one leaves that to the words. */
+  readonly makes?: MadeName;
 }
 
 export interface AICategory {
@@ -22,21 +26,25 @@ export interface AICategory {
 }
 
 const type = (name: string, ex: string, prompt = `${name} of `, more: Partial<AIType> = {}): AIType => ({ name, ex, prompt, ...more });
-const architecture = (name: string, ex: string, short?: string) => type(`${name} architecture`, ex, `${name} architecture for `, { short });
-const floorPlan = (name: string, ex: string) => type(name, ex, `Floor plan of a ${name.toLowerCase()} with `);
 
-/** All that users can ask Veka to make, by category. */
-export const QZ_AITypes: readonly AICategory[] = [
+/** Its name and icon are those of the thing. */
+const made = (makes: MadeName, prompt?: string, ex: string = makes, more: Partial<AIType> = {}): AIType =>
+  type(thingOf(makes).label, ex, prompt, { icon: things[makes].icon, localHide: thingOf(makes).needsServer === true, makes, ...more });
+
+const architecture = (name: string, ex: string) => type(`${name} architecture`, ex, `${name} architecture for `, { short: name });
+const floorPlan = (name: string, ex: string) => type(name, ex, `Floor plan of a ${name.toLowerCase()} with `, { makes: 'floorplan' });
+
+const arranged: readonly AICategory[] = [
   {
     id: 'ui',
     name: 'Screens and prototypes',
     short: 'Screens',
     icon: 'device-mobile',
     children: [
-      type('Wireframe', 'wireframe'),
-      type('Clickable prototype', 'prototype', 'Prototype of ', { short: 'Prototype', icon: 'player-play' }),
-      type('Design', 'design', 'Design for ', { icon: 'palette' }),
-      type('Simulation', 'simulation', undefined, { icon: 'adjustments-horizontal' }),
+      made('screen', undefined, 'wireframe'),
+      made('prototype'),
+      made('poster', 'Design for ', 'design'),
+      made('simulation'),
       type('Site map', 'sitemap', 'Site map for ', { icon: 'sitemap' }),
     ],
   },
@@ -46,13 +54,13 @@ export const QZ_AITypes: readonly AICategory[] = [
     short: 'Workshops',
     icon: 'note',
     children: [
-      type('Whiteboard', 'whiteboard', 'Whiteboard for '),
+      made('notes', 'Whiteboard for ', 'whiteboard', { name: 'Whiteboard' }),
       type('Brainstorm', 'brainstorm', 'Brainstorm ideas for ', { icon: 'bulb' }),
-      type('Mood board', 'moodboard', 'Mood board for ', { icon: 'library-photo' }),
-      type('Customer journey map', 'cjm', 'Customer journey map of ', { short: 'Journey map', icon: 'route' }),
-      type('Storyboard', 'storyboard', 'Storyboard for ', { icon: 'presentation' }),
-      type('Poll', 'poll', 'Poll about ', { icon: 'chart-bar' }),
-      type('Upvote ideas', 'upvoteideas', 'List of ideas to be voted on for ', { icon: 'thumb-up' }),
+      made('moodboard', 'Mood board for '),
+      made('journey', undefined, 'cjm'),
+      made('storyboard', 'Storyboard for '),
+      made('poll', 'Poll about '),
+      made('ideas', 'List of ideas to be voted on for ', 'upvoteideas'),
     ],
   },
   {
@@ -60,14 +68,14 @@ export const QZ_AITypes: readonly AICategory[] = [
     name: 'Diagrams',
     icon: 'hierarchy',
     children: [
-      type('Flowchart', 'flowchart'),
-      type('Mind map', 'mindmap', 'Mind map about ', { icon: 'bulb' }),
-      type('Organisation chart', 'orgchart', 'Organisation chart of ', { short: 'Org chart', icon: 'users' }),
-      type('Swimlane diagram', 'swimlane', undefined, { short: 'Swimlane', icon: 'layout-rows' }),
-      type('Sequence diagram', 'sequence', undefined, { short: 'Sequence', icon: 'arrows-exchange' }),
+      made('flowchart'),
+      made('mindmap', 'Mind map about '),
+      made('tree', 'Organisation chart of ', 'orgchart', { name: 'Organisation chart', short: 'Org chart' }),
+      made('swimlane', 'Swimlane diagram of '),
+      made('sequence', undefined, undefined, { short: 'Sequence' }),
       type('UML diagram', 'uml', undefined, { short: 'UML', icon: 'box' }),
-      type('ER diagram', 'erdiagram', undefined, { icon: 'table' }),
-      type('Knowledge graph', 'knowledgegraph', 'Knowledge graph about ', { icon: 'share' }),
+      made('database', 'ER diagram of ', 'erdiagram', { short: 'Database' }),
+      made('graph', 'Knowledge graph about ', 'knowledgegraph'),
       type('Network diagram', 'network', undefined, { short: 'Network', icon: 'world' }),
       type('Circuit', 'circuit', undefined, { icon: 'bolt' }),
       type('Piping and instrumentation diagram', 'pandid', 'P&ID of ', { short: 'P&ID', icon: 'settings' }),
@@ -81,13 +89,13 @@ export const QZ_AITypes: readonly AICategory[] = [
     short: 'Cloud',
     icon: 'stack-2',
     children: [
-      architecture('Cloud', 'cloudarchitecture', 'Any cloud'),
+      made('architecture', 'Cloud architecture for ', 'cloudarchitecture', { short: 'Any cloud' }),
       type('Isometric cloud diagram', 'cloudisometric', undefined, { short: 'Isometric', icon: 'cube' }),
-      architecture('AWS', 'aws', 'AWS'),
-      architecture('Azure', 'azure', 'Azure'),
-      architecture('Google Cloud', 'gcloud', 'Google Cloud'),
-      architecture('Oracle Cloud', 'oracle', 'Oracle'),
-      architecture('SAP', 'sap', 'SAP'),
+      architecture('AWS', 'aws'),
+      architecture('Azure', 'azure'),
+      architecture('Google Cloud', 'gcloud'),
+      architecture('Oracle Cloud', 'oracle'),
+      architecture('SAP', 'sap'),
       type('Kubernetes diagram', 'kubernetes', undefined, { short: 'Kubernetes' }),
     ],
   },
@@ -96,11 +104,11 @@ export const QZ_AITypes: readonly AICategory[] = [
     name: 'Planning',
     icon: 'calendar',
     children: [
-      type('Kanban board', 'kanban', 'Kanban board for ', { short: 'Kanban', icon: 'layout-kanban' }),
-      type('Gantt chart', 'gantt', 'Gantt chart for ', { short: 'Gantt', icon: 'timeline-event' }),
-      type('Timeline', 'timeline', undefined, { icon: 'history' }),
-      type('Calendar', 'calendar', 'Calendar for '),
-      type('Checklist', 'checklist', 'Checklist for ', { icon: 'list-check' }),
+      made('kanban', 'Kanban board for ', undefined, { short: 'Kanban' }),
+      made('gantt', 'Gantt chart for ', undefined, { short: 'Gantt' }),
+      made('timeline'),
+      made('calendar', 'Calendar for '),
+      made('checklist', 'Checklist for '),
       type('Project plan', 'planproject', 'Project plan for ', { icon: 'flag' }),
       type('Campaign plan', 'plancampaign', 'Campaign plan for ', { icon: 'send' }),
       type('Event plan', 'planevent', 'Event plan for ', { icon: 'calendar-event' }),
@@ -115,22 +123,18 @@ export const QZ_AITypes: readonly AICategory[] = [
     short: 'Texts, data',
     icon: 'file-text',
     children: [
-      type('Document', 'document', 'Document about '),
-      type('Text', 'text', 'Write ', { icon: 'letter-t' }),
-      type('Chart', 'charts', undefined, { icon: 'chart-bar' }),
-      type('Table', 'datatable', undefined, { icon: 'table' }),
-      type('Spreadsheet', 'spreadsheet', 'Spreadsheet for ', { icon: 'table-row' }),
+      made('document', 'Document about '),
+      made('text', 'Write '),
+      made('barchart', 'Chart of ', 'charts', { name: 'Chart' }),
+      made('table', undefined, 'datatable'),
+      made('spreadsheet', 'Spreadsheet for '),
     ],
   },
   {
     id: 'maps',
     name: 'Maps',
     icon: 'map-pin',
-    children: [
-      type('Map of places', 'location', 'Map of ', { short: 'Places' }),
-      type('Map of regions', 'regionmap', 'Map of ', { short: 'Regions', icon: 'world' }),
-      type('Strategy map', 'strategymap', undefined, { icon: 'flag' }),
-    ],
+    children: [made('map', undefined, 'location'), made('regionmap', 'Map of ', undefined, { short: 'Regions' }), made('strategymap')],
   },
   {
     id: 'floorplans',
@@ -152,10 +156,31 @@ export const QZ_AITypes: readonly AICategory[] = [
     short: 'Media',
     icon: 'photo',
     children: [
-      type('Image', 'image', 'Create image of ', { localHide: true }),
-      type('Video', 'video', 'Video about ', { icon: 'video', localHide: true }),
-      type('3D model', '3dshapes', 'Create a 3D model of ', { icon: 'cube', localHide: true }),
+      made('image', 'Create image of '),
+      made('video', 'Video about ', undefined, { localHide: true }),
+      made('model3d', 'Create a 3D model of ', '3dshapes'),
       type('Isometric drawing', 'isometric3d', undefined, { short: 'Isometric', icon: 'box' }),
     ],
   },
 ];
+
+/** Where a thing stands that has no place above. */
+const places: Readonly<Record<SkillCategory, string>> = {
+  diagrams: 'diagrams',
+  planning: 'planning',
+  workshops: 'workshop',
+  screens: 'ui',
+  writing: 'content',
+  data: 'content',
+  general: 'content',
+};
+
+const placed = new Set(arranged.flatMap(({ children }) => children.flatMap(({ makes }) => (makes ? [outputOf(makes)] : []))));
+const others = thingNames.filter((name) => !placed.has(outputOf(name)));
+const placeOf = (name: MadeName) => (thingOf(name).needsServer ? 'media' : places[thingOf(name).category]);
+
+/** All that users can ask Veka to make, by category: every thing, and special uses of some. */
+export const QZ_AITypes: readonly AICategory[] = arranged.map((category) => ({
+  ...category,
+  children: [...category.children, ...others.filter((name) => placeOf(name) === category.id).map((name) => made(name))],
+}));

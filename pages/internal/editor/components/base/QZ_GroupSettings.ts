@@ -10,7 +10,7 @@ import { PropertiesPanel } from './PropertiesPanel.ts';
 
 /** The full panel of one selected group. */
 export class QZ_GroupSettings extends PropertiesPanel {
-  protected override controls() {
+  override controls() {
     const primary = this.flag('primary', (group, isPrimary) => group.manager.setPrimary(isPrimary ? group : null));
     const size = this.flag('size', (group, keepsSize) => {
       group.size = keepsSize;

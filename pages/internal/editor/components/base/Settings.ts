@@ -33,7 +33,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   constructor(readonly editor: EditorController) {}
 
   /** The own controls; `false` leaves one out. */
-  protected controls(): unknown[] {
+  controls(): unknown[] {
     return [];
   }
 

@@ -1,6 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import { drawnForms } from '#contract/ai/conversions.ts';
+import { things } from '#contract/ai/things.ts';
 import type { OutputType } from '#contract/skills.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -35,7 +36,7 @@ export const readableCompName = (name: string): string =>
     .replace('StoryBoard', 'Storyboard')
     .replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
 
-/** The first that the name contains decides. */
+/** The first that the name contains decides. All others have the icon of their thing. */
 const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Flowchart', 'route'],
   ['Brainstorm', 'bulb'],
@@ -71,7 +72,10 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Image', 'photo'],
 ];
 
-export const getConvertIcon = (target: string): IconName => icons.find(([part]) => target.includes(part))?.[1] ?? 'components';
+export const getConvertIcon = (target: string): IconName =>
+  icons.find(([part]) => target.includes(part))?.[1] ??
+  Object.values(things).find((thing) => 'comp' in thing && target.includes(thing.comp))?.icon ??
+  'components';
 
 /** The icon of what a prompt makes; without a type the AI decides. */
 export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIcon(`${type.label} ${type.comp}`) : 'sparkles');
