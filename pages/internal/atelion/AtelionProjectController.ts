@@ -21,9 +21,6 @@ const operations = () => import('#subjects/workspaces/items.ts');
 export class AtelionProjectController {
   /** The item that the user acts on. */
   selectedProject: QZ_Project | null = null;
-  /** The open editor windows, as `clearnDrawingWindows` found them last. */
-  drawingWindows: DrawingWindow[] = [];
-
   private readonly opening = new Set<string>();
 
   constructor(private readonly atelion: AtelionController) {}
@@ -88,13 +85,8 @@ export class AtelionProjectController {
   }
 
   /** Asks which editor windows are still open. */
-  async clearnDrawingWindows(): Promise<DrawingWindow[]> {
-    this.drawingWindows = await readDrawingWindows();
-    return this.drawingWindows;
-  }
-
-  getDrawingWindowByID(id: string): DrawingWindow | null {
-    return this.drawingWindows.find(({ windowid }) => windowid.toLowerCase() === id.toLowerCase()) ?? null;
+  clearnDrawingWindows(): Promise<DrawingWindow[]> {
+    return readDrawingWindows();
   }
 
   /** An item that the user can open, also of a list that is not loaded. */

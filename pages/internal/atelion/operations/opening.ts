@@ -59,13 +59,6 @@ export const openingOperations = {
     await alert('Permission denied to open this atelion.');
   },
 
-  /** Fetches the items of the open workspace again. */
-  refreshSpace(): Promise<void> {
-    const { selectedAtelion: space } = this;
-    if (space) Object.assign(space, { opened: false, projects: undefined, lastSearch: '', projectListLabel: 'all' });
-    return this.openAtelion();
-  },
-
   /** Back to the home view. */
   closeAtelion(): void {
     const { main } = this;
@@ -115,10 +108,6 @@ export const openingOperations = {
     setCookie('atelionviewmode', mode, { days: 90 });
     if (this.openSpace?.id === 'trash') void this.openAtelion();
     this.main.redraw();
-  },
-
-  allowManageUsers(): boolean {
-    return hasRole(this, ['Admin', 'Owner']);
   },
 
   allowEditing(): boolean {

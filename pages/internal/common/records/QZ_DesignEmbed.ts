@@ -14,7 +14,7 @@ export class QZ_DesignEmbed extends record({
   /** The address as the user gave it. */
   origurl: text,
   embedCode: text,
-  /** The `QZ_DesignEmbedApp` it comes from. */
+  /** The service it comes from. */
   embedType: text,
   embedURL: text,
   width: 1200,
@@ -33,9 +33,3 @@ export class QZ_DesignEmbed extends record({
     this.options = JSON.stringify(options);
   }
 }
-
-/** A service whose content can be embedded. */
-export class QZ_DesignEmbedApp extends record(
-  { id: text, name: text, support: text },
-  { icon: ({ id }) => `images/designembed/${id}.png` },
-) {}

@@ -1,16 +1,4 @@
-import { date } from './dates.ts';
 import { record, text } from './record.ts';
-
-/** The user's company; `storage` is in megabytes. */
-export class QZ_Company extends record({
-  companyid: text,
-  createDate: date,
-  creator: text,
-  status: text,
-  storage: null as number | null,
-  pid: text,
-  dbserver: text,
-}) {}
 
 /** The answers a user gave at the first sign-in. */
 export class UserOnboard extends record({ clientid: text, industry: text, role: text, teamsize: text }) {}

@@ -16,7 +16,3 @@ export class QZ_SvgShapeData extends record(entry, {
     return isProduction() ? assetURL.cdn(`${folder}/${file}`) : assetURL.production(`shapes/${pack}/${file}`);
   },
 }) {}
-
-export class QZ_SvgIllustrationData extends record(entry, {
-  svgURL: ({ svgIconPackType: pack, n: file }) => (isProduction() ? assetURL.cdn : assetURL.production)(`illustrations/${pack}/${file}`),
-}) {}

@@ -3,14 +3,6 @@ import { assetURL } from './asset-addresses.ts';
 import { date } from './dates.ts';
 import { record, text } from './record.ts';
 
-/** A UI pack that a project's palette can take in. */
-export class QZ_MergeablePackData extends record(
-  { id: text, qzClientId: text, customPack: null as boolean | null },
-  {
-    icon: ({ id, customPack }) => (customPack ? assetURL.cdn(`uipack/${id}/preview/thumb/${id}.png`) : `images/editor/category/${id}.png`),
-  },
-) {}
-
 /** A power-up of the store, or one that a project has installed. */
 export class QZ_Powerup extends record({
   id: '',
@@ -38,18 +30,6 @@ export class QZ_PowerupScreenshot extends record(
     screenshotURL: ({ id, powerupid }) => assetURL.cdn(`powerups/assets/${powerupid}/screenshots/${id}`),
     thumbnailURL: ({ id, powerupid }) => assetURL.cdn(`powerups/assets/${powerupid}/screenshots/thumbnail/${id}`),
   },
-) {}
-
-/** An entry of the power-up menu. */
-export class QZ_PowerupPopupItem extends record(
-  { id: text, name: text },
-  { iconURL: ({ id }) => assetURL.production(`powerups/assets/${id}/icon/${id}`) },
-) {}
-
-/** An outside design tool that projects can be imported from. */
-export class QZ_ThirdpartyApp extends record(
-  { id: text, name: '', endpoint: '', ext: '' },
-  { imageURL: ({ id, ext }) => `thirdpartyapps/images/${id}.${ext}` },
 ) {}
 
 /** A skill: a template of the AI prompt box. */

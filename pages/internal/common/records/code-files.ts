@@ -9,17 +9,6 @@ const present = <Value>(first: Value) => new Field<Value>(first, (given) => give
 const someText = filled(text);
 const someDate = filled(null as Date | string | null);
 
-/** The state of one project's generated code. */
-export class QZ_FileModeData extends record({
-  clientid: text,
-  projectid: text,
-  /** JSON text: the files with `id`, `name` and `parentid`, in their order. */
-  tree: text,
-  metadata: text,
-  /** The kind of code that is generated. */
-  convertType: text,
-}) {}
-
 /** One file of generated code. */
 export class QZ_FileModeItem extends record({
   id: someText,

@@ -1,18 +1,12 @@
 import { get_gravatar } from '../utils/addresses.ts';
 import { avatarURL, displayName, memberType } from './people.ts';
 import { own, record, text } from './record.ts';
-import type { QZ_SharePerm, QZ_SharePermOld } from './share-permissions.ts';
+import type { QZ_SharePerm } from './share-permissions.ts';
 
 /** A member of a project. */
 export class QZ_Collaborator extends record(
   { id: text, projectid: text, userid: text, type: text, online: false, name: '', sharePerm: null as QZ_SharePerm | null },
   { profileImage: ({ userid }) => get_gravatar(userid, 64), memberType, displayName },
-) {}
-
-/** The older form of a project member; `mockupid` is the project. */
-export class QZ_CollaboratorOld extends record(
-  { id: text, mockupid: text, userid: text, type: text, online: false, sharePerm: null as QZ_SharePermOld | null },
-  { profileImage: ({ userid }) => get_gravatar(userid, 32), memberType },
 ) {}
 
 /** A member of a project's team chat. */
@@ -25,10 +19,4 @@ export class QZ_ChatMember extends record(
 export class QZ_TeamMember extends record(
   { id: text, userid: text, type: text, name: text, license: text },
   { profileImage: ({ userid }) => avatarURL(userid, 48), displayName },
-) {}
-
-/** A member of a workspace. */
-export class QZ_AtelionCollaborator extends record(
-  { id: text, name: text, spaceid: text, userid: text, type: text, disabled: false },
-  { profileImage: ({ userid }) => avatarURL(userid, 60), displayName },
 ) {}

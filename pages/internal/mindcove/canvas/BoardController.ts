@@ -110,11 +110,6 @@ export class BoardController extends withOperations(
     return place;
   }
 
-  /** A persona has the dock. */
-  get CONCEPTBUILDERMODE(): boolean {
-    return this.dockAgent?.vekaDockClass === 'qzVekaCBActive';
-  }
-
   /** While something that holds a text is selected, letters write in it. */
   override writeLetter(event: KeyboardEvent): boolean {
     return this.takeLetter(event);

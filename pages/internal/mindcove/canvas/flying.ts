@@ -32,11 +32,6 @@ export const flyingOperations = {
   focusItemsFromURL(): void {
     if (this.focusItems(addressPart('items')?.split(',') ?? [])) writeAddress({ items: null });
   },
-
-  centerNewProject(): void {
-    this.clearSelection();
-    this.zoomFit();
-  },
 } satisfies ThisType<BoardController>;
 
 const middleOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });

@@ -35,11 +35,6 @@ export class EditorNotices extends QZ_DashboardRTCController {
     this.sendFields(cmd, item, [...common, 'collaborators', 'projectId', 'publicURL', 'spaceId']);
   }
 
-  pagePowerupSync(cmd: string, item: NoticeItem): void {
-    if (cmd !== 'atelionprojectpowerup_pagesync' || isSilent()) return;
-    this.sendFields(cmd, item, [...common, 'collaborators', 'projects', 'spaceId', 'type']);
-  }
-
   commentSync(cmd: string, feedback: QZ_Feedback, item: NoticeItem): void {
     if (cmd !== 'addComment' && cmd !== 'editComment' && cmd !== 'delComment') return;
     const { pageid, message: msg, creator: username, creatorName } = feedback;

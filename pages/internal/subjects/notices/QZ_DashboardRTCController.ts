@@ -36,13 +36,6 @@ export class QZ_DashboardRTCController extends NoticeChannel {
     this.send(cmd, { sender, userobj, message, profileImage, logcmd, logdata, projectType, space });
   }
 
-  thirdpartyAppSync(cmd: string, item: NoticeItem): void {
-    if (cmd !== 'atelion_addthirdpartyapp' && cmd !== 'atelion_updatethirdpartyapp') return;
-    const { collaborators, notifyCollaborators, space, logcmd, logdata, message, project, projects } = envelope(item);
-    const items = cmd === 'atelion_addthirdpartyapp' ? { projects } : { project };
-    this.send(cmd, { collaborators, notifyCollaborators, space, logcmd, logdata, message, ...items });
-  }
-
   /** An alert that changes no list. */
   notification_sync(item: NoticeItem): void {
     const { sender, senderName, collaborators, notifyCollaborators, message, profileImage, logcmd, logdata } = envelope(item);

@@ -190,7 +190,7 @@ export const drawingOperations = {
       component.element.remove();
     }
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
-    this.selectItems([component]);
+    this.selectComponent(component);
     if (component.growsWithText) this.editText();
   },
 } satisfies ThisType<EditorController>;

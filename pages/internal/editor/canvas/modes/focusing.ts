@@ -14,11 +14,6 @@ export const focusingOperations = {
     (await this.use('focusController'))?.enter(component);
   },
 
-  /** The component in focus has changed. */
-  resizeFocusMode(): void {
-    qz_main.focusController?.layOut();
-  },
-
   /** In pixels, while something is in focus. */
   getFocusModeCompHeight(): number {
     return qz_main.focusController?.room.height ?? 0;

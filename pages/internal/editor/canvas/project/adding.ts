@@ -60,7 +60,7 @@ export const addingOperations = {
     Object.assign(component, values);
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     if (mode === 'new_noundo' && !component.GENONLY) QZ_ChangeManager.delLastUndo();
-    if (!noselectcomp) this.selectItems([component]);
+    if (!noselectcomp) this.selectComponent(component);
     return component;
   },
 

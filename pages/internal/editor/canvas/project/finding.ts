@@ -35,12 +35,6 @@ export const findingOperations = {
     return null;
   },
 
-  /** The group on the open page or on one of its masters, when it has a link. */
-  getGroupById(gid: string): QZ_Group | null {
-    const group = this.getLoadedGroupByID(gid);
-    return group?.link ? group : null;
-  },
-
   getLoadedGroupByID(gid: string): QZ_Group | null {
     for (const page of this.loadedPages) {
       const group = page.groupManager.getGroupByID(gid);

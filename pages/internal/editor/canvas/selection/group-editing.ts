@@ -28,11 +28,6 @@ export const groupEditingOperations = {
     return (this.currentGroupEdit && this.page?.groupManager.getGroupByID(this.currentGroupEdit)) || null;
   },
 
-  /** The edited group is an instance of a symbol, or lies in one. */
-  get EDITSYMBOLINSTANCE(): boolean {
-    return this.page?.groupManager.isGroupSymbol(this.currentGroupEdit ?? '') ?? false;
-  },
-
   /** False when the group cannot be edited now. The selection stays with `fromLayers`. */
   performGroupEditing(gid: string, fromLayers = false): boolean {
     if (!this.page?.groupManager.getGroupByID(gid) || !this.isHandlingPointer) return false;

@@ -71,12 +71,6 @@ export const resizingOperations = {
     QZ_ChangeManager.edit(turning, (component) => Object.assign(component, { angle }), { reselect: true });
   },
 
-  /** Where a line mainly leads. A diagonal counts as upright. */
-  determineLineDirection(sx: number, sy: number, ex: number, ey: number): 'right' | 'left' | 'bottom' | 'top' {
-    if (Math.abs(ex - sx) > Math.abs(ey - sy)) return ex > sx ? 'right' : 'left';
-    return ey > sy ? 'bottom' : 'top';
-  },
-
   /** Moves one end of a line. Shift keeps it to steps of 45 degrees. */
   startPulling(from: ScreenPoint, end: 'start' | 'end'): Gesture {
     const start = this.canvas.toPage(from, this.SCALE);

@@ -49,7 +49,7 @@ export const textEditingOperations = {
     const component = this.getComponentByCId(cid);
     this.stopEditingText();
     if (!component) return;
-    this.selectItems([component]);
+    this.selectComponent(component);
     this.editText();
     this.textEditor?.take(writing);
   },

@@ -76,11 +76,6 @@ export const canvasOperations = {
     this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : (qz_main.gridController?.backgroundColor ?? '');
     page?.frames?.followBackground(this.canvas.pages.style.background);
   },
-
-  /** Lays the components above each other in the order that the page keeps. */
-  reStackComponents(page?: QZ_Page | null): void {
-    (page ?? this.page)?.renderNow();
-  },
 } satisfies ThisType<EditorController>;
 
 const roomBeside = 100;

@@ -89,10 +89,6 @@ export const showingOperations = {
   },
 
   colorFor: peerColor,
-
-  colorForClient(clientid: string): string {
-    return [...this.remoteCursors.values()].find((cursor) => cursor.clientid === clientid)?.color ?? peerColor(clientid);
-  },
 } satisfies ThisType<CursorController>;
 
 const isChatting = ({ element }: RemoteCursor) => element.classList.contains('qzCursorChatting');

@@ -66,18 +66,6 @@ export class ExportController extends withOperations(
     ];
   }
 
-  openExportImagesDialog(): void {
-    this.openExportDialog('images');
-  }
-
-  openExportHTMLDialog(): void {
-    this.openExportDialog('html');
-  }
-
-  openExportInteractivePDFDialog(): void {
-    this.openExportDialog('interactivepdf');
-  }
-
   openExportDialog(type: ExportType): void {
     if (this.dialog || !this.mayExport()) return;
     this.exportType = type;

@@ -11,7 +11,7 @@ import {
 import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
 import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { QZ_CustomFont, writeCustomFont } from '#common/records/fonts.ts';
+import { QZ_CustomFont } from '#common/records/fonts.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { largestFont, noFont, type WebFamily } from '#contract/web-fonts.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -117,11 +117,6 @@ export class FontController {
     const families = this.used.filter(({ isGoogleFontUsed }) => isGoogleFontUsed);
     const webFamilies = new Map(families.map(({ fontType }) => [fontType, this.getGoogleFontVariants(fontType).join(',')]));
     return writeFontXML({ tab: this.currentFontType, customFonts: [...this.customFonts.values()], webFamilies });
-  }
-
-  getCustomFontXML(name: string): string {
-    const font = this.customFonts.get(name);
-    return font ? writeCustomFont(font) : '';
   }
 
   getGoogleFontVariants(name: string): string[] {

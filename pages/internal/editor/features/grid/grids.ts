@@ -6,10 +6,6 @@ abstract class PageGrid {
 
   /** As the style `background`, in page units; `pixel` is one pixel of the screen. */
   abstract pattern(pixel: number): string;
-
-  setGrid(): void {
-    qz_main.gridController?.apply();
-  }
 }
 
 /** Lines or dots at equal distances. */

@@ -12,9 +12,8 @@ const providers: Readonly<Record<string, Loading>> = {
   wireframe: () => import('../../powerups/wireframe/library.ts'),
 };
 
-const loaded: Record<string, LibraryProvider> = {};
 /** Those that this window has used. */
-export const QZ_FramePaletteProviders: Readonly<Record<string, LibraryProvider>> = loaded;
+const loaded: Record<string, LibraryProvider> = {};
 
 /** Nothing for a name that no provider has. Rejects when its code does not come. */
 export async function ensureProvider(name: string): Promise<LibraryProvider | undefined> {

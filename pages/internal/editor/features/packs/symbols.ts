@@ -24,11 +24,6 @@ const margin = 100;
 
 /** Saving a selection, and editing a symbol so that its instances follow. */
 export const symbolOperations = {
-  /** The library XML of components and groups of the open page. */
-  createComponentLib(components: readonly Owner[]): string {
-    return this.editor.page ? writeLibrary(components, this.editor.page) : '';
-  },
-
   canAddToCurrentPack(): boolean {
     const { modify = false, isMergeablePack } = this.list.currentCategoryObj ?? {};
     return modify && !isMergeablePack;

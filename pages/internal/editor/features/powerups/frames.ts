@@ -42,11 +42,6 @@ export const frameOperations = {
     return this.installedPowerupsCollection?.find((powerup) => powerup.id === id);
   },
 
-  /** The frame of the open power-up with this id. */
-  getLoadedPowerupRef(id: string): PowerupFrame | undefined {
-    return [...this.frames.values()].find(({ powerup }) => powerup.id === id);
-  },
-
   /** Those that are offered in the present view. */
   get listedPowerups(): QZ_Powerup[] {
     return (this.installedPowerupsCollection ?? []).filter(({ mode }) => this.isListed(mode));

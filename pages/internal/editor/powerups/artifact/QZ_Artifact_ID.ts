@@ -3,7 +3,6 @@ import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { withFrameKey } from '#common/frame-key.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import type { ArtifactEntry } from '#contract/artifact-library.ts';
@@ -262,10 +261,6 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   leaveBoard(): void {
     this.board.reset();
-  }
-
-  downloadBlob(content: BlobPart, filename: string, mimeType: string): void {
-    downloadWithNotice(new Blob([content], { type: `${mimeType};charset=utf-8` }), filename);
   }
 
   captureLiveShot(callback: (picture: string) => void): void {

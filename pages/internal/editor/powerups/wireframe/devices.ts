@@ -1,6 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
-import { DEVICES, deviceOr, type SizeMode, sizeMode } from './drawing/devices.ts';
+import { DEVICES, deviceOr, type SizeMode } from './drawing/devices.ts';
 
 /** What the device picker offers. */
 export const DEVICE_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
@@ -49,5 +49,3 @@ export const sizeModes: Readonly<Record<SizeMode, { readonly label: string; read
   fit: { label: 'Fit', icon: 'device-mobile', hint: 'One screen that does not scroll' },
   free: { label: 'Free', icon: 'maximize', hint: 'Any size' },
 };
-
-export const getDeviceSizeMode = (device: string, stored: string): SizeMode => sizeMode(device, stored);

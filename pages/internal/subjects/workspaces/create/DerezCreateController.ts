@@ -86,12 +86,6 @@ export class DerezCreateController {
     return this.createDirectly({ ...blankBoard, opening: { words: '', dialog: setupStarts[kind].dialog } }, '');
   }
 
-  /** The entry "featured" is the blank wireframe; the others are UI kits that were listed. */
-  getCategoryByID(projecttype: string, cid: string): Start | null {
-    if (projecttype !== 'lattico') return null;
-    return cid === blankWireframe.id ? blankWireframe : (this.listings.kits.seen.get(cid) ?? null);
-  }
-
   /** Where a project of this kind can go. The default workspace takes wireframes only. */
   offeredSpaces(kind: FileKind): QZ_Atelion[] {
     const mayTake = ({ id, builtIn, isdeleted, permissionType }: QZ_Atelion) =>

@@ -45,14 +45,6 @@ export class QZ_Node {
     return this.children.data[0] ?? null;
   }
 
-  getLeftSibling(): QZ_Node | null {
-    return this.sibling(-1);
-  }
-
-  getRightSibling(): QZ_Node | null {
-    return this.sibling(1);
-  }
-
   getChildrenCenter(): number {
     const [first, last] = [this.children.data[0], this.children.data.at(-1)];
     return first && last ? (first.prelim + last.prelim + last.width) / 2 : 0;
@@ -66,10 +58,5 @@ export class QZ_Node {
   append(child: QZ_Node): void {
     child.parent = this;
     this.children.addItem(child);
-  }
-
-  private sibling(step: number): QZ_Node | null {
-    const siblings = this.parent?.children.data ?? [];
-    return siblings[siblings.indexOf(this) + step] ?? null;
   }
 }

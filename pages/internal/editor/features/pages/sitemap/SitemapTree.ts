@@ -1,5 +1,4 @@
 import { htmlUnescape } from '#common/utils/escaping.ts';
-import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { OrderedList } from '#editor/model/OrderedList.ts';
@@ -18,12 +17,6 @@ export abstract class SitemapTree {
   parseXML(text: string): void {
     this.sitemapData = text;
     this.rootnode = parseXML(text);
-  }
-
-  /** A tree of its own, which has only its root. */
-  initData(): void {
-    this.rootnode = Object.assign(new QZ_Node(), { id: guidGenerator(), name: 'New Page', width: 150, height: 50 });
-    this.redrawTree();
   }
 
   /** What is folded away is not found. */

@@ -31,10 +31,6 @@ export const getWorld = (): Promise<void> => world.get();
 export const loadWorld = (callback: () => void): void => world.load(callback);
 export const countries = (): readonly Country[] => world.value ?? [];
 
-export function setWorld(outlines: Outlines): void {
-  if (Array.isArray(outlines?.countries)) world.set(read(outlines));
-}
-
 const read = (outlines: Outlines): Country[] =>
   outlines.countries.map(({ a2, name, p }) => {
     const rings = p.map((points) => ({ points, bounds: boundsOf(points) }));
