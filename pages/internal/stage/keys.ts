@@ -1,16 +1,16 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { announce } from '#common/widgets/announce.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import { nameOf } from './Scene.ts';
 import type { Stage } from './Stage.ts';
+import { stageCommands } from './stage-commands.ts';
 
-type Keys = Readonly<Record<string, (stage: Stage<unknown>) => unknown>>;
+type Keys = Readonly<Record<string, (stage: Stage) => unknown>>;
 
-/** The keys of a stage: those that the canvas has for its components. The others go on to the window. */
+/** The keys of a stage: those of its commands, and those that move about. The others go on to the window. */
 const keys: Keys = {
   Escape: (stage) => leave(stage),
   Enter: (stage) => open(stage),
-  Delete: ({ commands }) => commands.delete(),
-  Backspace: ({ commands }) => commands.delete(),
   ArrowLeft: ({ commands }) => commands.nudge(-1, 0),
   ArrowRight: ({ commands }) => commands.nudge(1, 0),
   ArrowUp: ({ commands }) => commands.nudge(0, -1),
@@ -21,17 +21,8 @@ const keys: Keys = {
   'Shift+ArrowDown': ({ commands }) => commands.nudge(0, 10),
   'Alt+ArrowRight': (stage) => next(stage, 1),
   'Alt+ArrowLeft': (stage) => next(stage, -1),
-  'Ctrl+a': ({ commands }) => commands.selectAll(),
-  'Ctrl+d': ({ commands }) => commands.duplicate(),
-  'Ctrl+g': ({ commands }) => commands.group(),
-  'Ctrl+Shift+g': ({ commands }) => commands.ungroup(),
-  'Ctrl+Shift+h': ({ commands }) => commands.toggleFlag('hidden'),
-  'Ctrl+Shift+l': ({ commands }) => commands.toggleFlag('locked'),
   'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),
-  'Ctrl+ArrowUp': ({ commands }) => commands.order('forward'),
-  'Ctrl+ArrowDown': ({ commands }) => commands.order('backward'),
-  'Ctrl+Shift+ArrowUp': ({ commands }) => commands.order('front'),
-  'Ctrl+Shift+ArrowDown': ({ commands }) => commands.order('back'),
+  ...keyTable<Stage>(Object.values(stageCommands)),
 };
 
 export function followKeys<Document>(stage: Stage<Document>): void {

@@ -1,8 +1,8 @@
+import { itemOf } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Feature, Menu, Place } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
-import { itemOf } from './input/command.ts';
 
 /** What the canvas and the window take from the features of this editor, in the order of its list. */
 export const featureOperations = {

@@ -1,21 +1,22 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { ctrl } from '#common/utils/platform.ts';
+import { itemOf } from '#common/widgets/command.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { zoomCommands } from '../canvas/input/canvas-commands.ts';
 
 /** Shows the scale of the page, and changes it. */
-export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknown {
+export function zoomMenu(editor: EditorController): unknown {
   if (!editor.page) return nothing;
   const menu = ({ currentTarget }: Event) =>
     openMenu(
       currentTarget as HTMLElement,
       [
-        { label: 'Zoom in', shortcut: ctrl('+'), disabled: !editor.canZoom(1), run: () => editor.zoomPlus() },
-        { label: 'Zoom out', shortcut: ctrl('-'), disabled: !editor.canZoom(-1), run: () => editor.zoomMinus() },
+        itemOf(zoomCommands.in, editor),
+        itemOf(zoomCommands.out, editor),
         'line',
-        { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
-        { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
+        itemOf(zoomCommands.whole, editor),
+        itemOf(zoomCommands.full, editor),
       ],
       { head: editor.activeFeatures.some(({ parts }) => parts?.zoomMenu) ? html`${editor.partsAt('zoomMenu')}` : undefined },
     );

@@ -35,7 +35,7 @@ function topBar(editor: BoardController): unknown {
     <div class="qz-bar-part">${boardTitle(editor)}${editor.partsAt('barLeft')}</div>
     <div class="qz-bar-part">
       ${connectionState(editor)}${saveState(editor)}${isAside ? '' : members(editor)}${editor.partsAt('barRight')}${undoButtons(editor)}
-      ${zoomMenu(editor, 'Whole board')}${menuButtons(editor_template(), { isCompact: true })}${isAside ? '' : shareButton(editor)}
+      ${zoomMenu(editor)}${menuButtons(editor_template(), { isCompact: true })}${isAside ? '' : shareButton(editor)}
     </div>
   </header>`;
 }

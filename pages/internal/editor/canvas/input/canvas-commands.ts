@@ -118,6 +118,31 @@ export const canvasCommands = {
   },
 } as const satisfies Readonly<Record<string, Command>>;
 
+/** How large the page shows, also for those who only look. */
+export const zoomCommands = {
+  in: {
+    label: 'Zoom in',
+    keys: ['Ctrl++', 'Ctrl+='],
+    works: 'always',
+    isIdle: (editor) => !editor.canZoom(1),
+    run: (editor) => editor.zoomPlus(editor.currentMousePosition),
+  },
+  out: {
+    label: 'Zoom out',
+    keys: ['Ctrl+-'],
+    works: 'always',
+    isIdle: (editor) => !editor.canZoom(-1),
+    run: (editor) => editor.zoomMinus(editor.currentMousePosition),
+  },
+  whole: {
+    label: () => (qz_main.IDEAMODE ? 'Whole board' : 'Whole page'),
+    keys: ['Ctrl+1'],
+    works: 'always',
+    run: (editor) => editor.zoomFit(),
+  },
+  full: { label: 'Full size', keys: ['Ctrl+0', 'Ctrl+o'], works: 'always', run: (editor) => editor.viewFullSize() },
+} as const satisfies Readonly<Record<string, Command>>;
+
 type Name = keyof typeof canvasCommands;
 
 /** Commands that one needs now and then stand in a menu of their own. */

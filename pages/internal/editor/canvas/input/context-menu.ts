@@ -1,9 +1,9 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { itemOf } from '#common/widgets/command.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../EditorController.ts';
 import { canvasCommands, pageCommands, selectionCommands } from './canvas-commands.ts';
-import { itemOf } from './command.ts';
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {

@@ -1,4 +1,4 @@
-import { canvasCommands } from './canvas-commands.ts';
+import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import { keysOf } from './command.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
 
@@ -6,11 +6,7 @@ const commands = keysOf(Object.values(canvasCommands));
 
 const history = keysOf([canvasCommands.undo, canvasCommands.redo]).editing;
 
-const zooming: Keys = {
-  'Ctrl++': (editor) => editor.zoomPlus(editor.currentMousePosition),
-  'Ctrl+=': (editor) => editor.zoomPlus(editor.currentMousePosition),
-  'Ctrl+-': (editor) => editor.zoomMinus(editor.currentMousePosition),
-};
+const zooming = keysOf([zoomCommands.in, zoomCommands.out]).always;
 
 const saving: Keys = { 'Ctrl+s': (editor) => editor.save() };
 
@@ -44,9 +40,6 @@ export const canvasKeys: KeyTables = {
   },
   always: {
     ' ': (editor) => editor.takeHand(),
-    ...zooming,
-    'Ctrl+0': (editor) => editor.viewFullSize(),
-    'Ctrl+o': (editor) => editor.viewFullSize(),
-    'Ctrl+1': (editor) => editor.zoomFit(),
+    ...keysOf(Object.values(zoomCommands)).always,
   },
 };

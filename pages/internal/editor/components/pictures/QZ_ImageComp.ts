@@ -297,8 +297,13 @@ export class QZ_ImageComp extends withProperties(
     const size = width && height && { width, height };
     // In a layout of the AI its box was made for it.
     const isInLayout = this.isBlank && this.onPage?.frames?.ownerOf(this)?.fittedSize !== undefined;
-    const shown = size && (isInLayout ? { crop: cropOf(cover(size, this.esize), this.esize) } : { esize: size, crop: '' });
-    QZ_ChangeManager.edit([this], () => Object.assign(this, { imageID }, shown && { originalEsize: size, ...shown }));
+    QZ_ChangeManager.edit([this], () => {
+      this.imageID = imageID;
+      if (!size) return;
+      this.originalEsize = size;
+      this.crop = isInLayout ? cropOf(cover(size, this.esize), this.esize) : '';
+      if (!isInLayout) this.esize = size;
+    });
     qz_main.rtc?.imageSync('refreshImageListing');
     qz_main.imageController?.refresh();
   }

@@ -24,7 +24,8 @@ export const panelOperations = {
     const field = <Name extends 'commentFilter' | 'showAllMarkers'>(name: Name) => ({
       value: this[name],
       write: (value: CommentController[Name]) => {
-        Object.assign(this, { [name]: value }, name === 'showAllMarkers' && { selectedId: null });
+        (this as CommentController)[name] = value;
+        if (name === 'showAllMarkers') this.selectedId = null;
         editor.redraw();
       },
     });

@@ -27,8 +27,13 @@ export class QZ_WorkflowBoard {
   delBoardPerm = false;
 
   cast({ id = '', name = '', clientid = '', projectId = '', sortDate = 0, workflowItemList }: Partial<WorkflowBoardRecord>): this {
-    const items = (workflowItemList ?? []).map((item) => new QZ_WorkflowItem().cast(item));
-    return Object.assign(this, { id, name, clientid, projectId, sortDate, workflowItemList: items });
+    this.id = id;
+    this.name = name;
+    this.clientid = clientid;
+    this.projectId = projectId;
+    this.sortDate = sortDate;
+    this.workflowItemList = (workflowItemList ?? []).map((item) => new QZ_WorkflowItem().cast(item));
+    return this;
   }
 }
 

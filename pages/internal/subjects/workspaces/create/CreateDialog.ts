@@ -249,10 +249,12 @@ export class CreateDialog {
 
   private filters(): TemplateResult {
     const { listing } = this;
-    const filter = (type: string) =>
-      this.change(() => (listing ? listing.filter(type) : Object.assign(this, { blankType: type, blankSearch: '' })));
-    const search = (text: string) =>
-      this.change(() => (listing ? listing.search(text) : Object.assign(this, { blankType: 'all', blankSearch: text })));
+    const show = (type: string, text: string) => {
+      this.blankType = type;
+      this.blankSearch = text;
+    };
+    const filter = (type: string) => this.change(() => (listing ? listing.filter(type) : show(type, '')));
+    const search = (text: string) => this.change(() => (listing ? listing.search(text) : show('all', text)));
     const categories = listing
       ? dropDown<string>('Category', { value: listing.category, write: filter }, categoriesOf([...listing.seen.values()]))
       : choice<string>('Type', { value: this.blankType, write: filter }, blankTypes);

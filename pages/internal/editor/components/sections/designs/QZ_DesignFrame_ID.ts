@@ -59,8 +59,10 @@ export class QZ_DesignFrame_ID
 
   /** Gives the room below the title a size, as one undo step; `label` becomes the title. */
   setDesignSize(width: number, height: number, label?: string): void {
-    const esize = { width, height: height + this.headingHeight };
-    QZ_ChangeManager.edit([this], () => Object.assign(this, { esize, ...(label !== undefined && { text: label }) }));
+    QZ_ChangeManager.edit([this], () => {
+      this.esize = { width, height: height + this.headingHeight };
+      if (label !== undefined) this.text = label;
+    });
   }
 
   /** Others line up with the content, not with the title. */

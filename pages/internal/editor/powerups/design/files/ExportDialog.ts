@@ -97,8 +97,13 @@ export class ExportDialog {
     return format === 'pdf' ? pdfScale : format === 'copy' ? 1 : factors[scale];
   }
 
-  private show(values: Values): void {
-    Object.assign(this, { status: '', problem: '' }, values);
+  private show({ status = '', problem = '', ...values }: Values): void {
+    this.status = status;
+    this.problem = problem;
+    this.format = values.format ?? this.format;
+    this.scale = values.scale ?? this.scale;
+    this.isTransparent = values.isTransparent ?? this.isTransparent;
+    this.isBusy = values.isBusy ?? this.isBusy;
     this.dialog?.redraw();
   }
 

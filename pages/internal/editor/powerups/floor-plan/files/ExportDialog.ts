@@ -20,6 +20,14 @@ const cards: readonly (FormatCard & { readonly key: Format })[] = [
 /** In milliseconds. */
 const copiedTime = 1500;
 
+/** What the dialog says; all else is over. */
+interface Shown {
+  readonly problem?: string;
+  readonly isBusy?: boolean;
+  readonly hasCopied?: boolean;
+  readonly output?: Output;
+}
+
 /** Hands a plan over as a text to copy or a file. Answers "image" and "render" for what the board makes of it. */
 export class QZ_FloorPlanExportController {
   output: Output | undefined;
@@ -70,8 +78,11 @@ export class QZ_FloorPlanExportController {
     if (hasCopied) setTimeout(() => this.output === output && this.show({ output }), copiedTime);
   }
 
-  private show(state: { problem?: string; isBusy?: boolean; hasCopied?: boolean; output?: Output }): void {
-    Object.assign(this, { problem: '', isBusy: false, hasCopied: false, output: undefined }, state);
+  private show({ problem = '', isBusy = false, hasCopied = false, output }: Shown): void {
+    this.problem = problem;
+    this.isBusy = isBusy;
+    this.hasCopied = hasCopied;
+    this.output = output;
     this.dialog?.redraw();
   }
 

@@ -144,8 +144,18 @@ class ImportSource {
     this.show({ problem: { message, addresses } });
   }
 
-  private show(state: { problem?: ImportSource['problem']; read?: Imported | undefined; fetching?: AbortController }): void {
-    Object.assign(this, { problem: undefined, read: undefined, fetching: undefined, ...state });
+  private show({
+    problem,
+    read,
+    fetching,
+  }: {
+    problem?: ImportSource['problem'];
+    read?: Imported | undefined;
+    fetching?: AbortController;
+  }): void {
+    this.problem = problem;
+    this.read = read;
+    this.fetching = fetching;
     this.redraw();
   }
 

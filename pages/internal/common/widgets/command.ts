@@ -1,0 +1,49 @@
+import type { IconName } from '../icons.ts';
+import { ctrl } from '../utils/platform.ts';
+import type { MenuAction } from './menu.ts';
+
+/** One thing that the user can do to a `Subject`, by a key, in a menu, or both. Its keys and its entries follow from this record. */
+export interface Command<Subject> {
+  /** One that switches something says what it does now. */
+  readonly label: string | ((subject: Subject) => string);
+  readonly icon?: IconName;
+  /** As `keyName` has them: "Ctrl+Shift+g". Menus show the first. */
+  readonly keys?: readonly string[];
+  /** A key that menus show, and that is heard elsewhere. */
+  readonly shownKey?: string;
+  /** Whether menus list it now; without this they always do. Its keys leave that to the work. */
+  readonly isOffered?: (subject: Subject) => boolean;
+  /** There is nothing to do it to now, so menus show it greyed. */
+  readonly isIdle?: (subject: Subject) => boolean;
+  readonly run: (subject: Subject) => unknown;
+}
+
+/** The work of each key. */
+export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readonly<Record<string, Command<Subject>['run']>> =>
+  Object.fromEntries(commands.flatMap(({ keys = [], run }) => keys.map((key) => [key, run])));
+
+/** Its entry in a menu, which leaves out what is not offered. */
+export function itemOf<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
+  const { label, icon, keys, shownKey, isOffered, isIdle, run } = command;
+  if (isOffered?.(subject) === false) return false;
+  const key = shownKey ?? keys?.[0];
+  return {
+    label: typeof label === 'string' ? label : label(subject),
+    ...(icon && { icon }),
+    ...(key && { shortcut: shortcutOf(key) }),
+    ...(isIdle && { disabled: isIdle(subject) }),
+    run: () => run(subject),
+  };
+}
+
+/** How a menu names a key: "Ctrl+SHIFT+G" and "Ctrl+Up". */
+function shortcutOf(key: string): string {
+  const named = key
+    .replace('ArrowUp', 'Up')
+    .replace('ArrowDown', 'Dn')
+    .replace('Shift', 'SHIFT')
+    .replace('Delete', 'Del')
+    .replace('Escape', 'Esc');
+  const shown = named.replace(/[a-z]$/, (letter, at) => (at === 0 || named[at - 1] === '+' ? letter.toUpperCase() : letter));
+  return shown.startsWith('Ctrl+') ? ctrl(shown.slice('Ctrl+'.length)) : shown;
+}

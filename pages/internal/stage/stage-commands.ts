@@ -1,0 +1,61 @@
+import type { Command } from '#common/widgets/command.ts';
+import type { Flag } from './Scene.ts';
+import type { Stage } from './Stage.ts';
+
+const isSeveral = ({ selection }: Stage) => selection.things.length > 1;
+
+const flag = (name: Flag, on: string, off: string, keys: readonly string[]) =>
+  ({
+    label: ({ commands }) => (commands.haveFlag(name) ? off : on),
+    keys,
+    isOffered: ({ scene }) => Boolean(scene.edits.flag),
+    run: ({ commands }) => commands.toggleFlag(name),
+  }) satisfies Command<Stage>;
+
+/** What can be done with the things of a drawing. Its keys are those that the canvas has for its components. */
+export const stageCommands = {
+  alignLeft: { label: 'Align Left', icon: 'layout-align-left', run: ({ commands }) => commands.align('left') },
+  alignCenter: { label: 'Align Center', icon: 'layout-align-center', run: ({ commands }) => commands.align('center') },
+  alignRight: { label: 'Align Right', icon: 'layout-align-right', run: ({ commands }) => commands.align('right') },
+  alignTop: { label: 'Align Top', icon: 'layout-align-top', run: ({ commands }) => commands.align('top') },
+  alignMiddle: { label: 'Align Middle', icon: 'layout-align-middle', run: ({ commands }) => commands.align('middle') },
+  alignBottom: { label: 'Align Bottom', icon: 'layout-align-bottom', run: ({ commands }) => commands.align('bottom') },
+  distributeAcross: {
+    label: 'Distribute Horizontally',
+    icon: 'layout-distribute-vertical',
+    isOffered: ({ selection }) => selection.ids.length > 2,
+    run: ({ commands }) => commands.distribute('x'),
+  },
+  distributeDown: {
+    label: 'Distribute Vertically',
+    icon: 'layout-distribute-horizontal',
+    isOffered: ({ selection }) => selection.ids.length > 2,
+    run: ({ commands }) => commands.distribute('y'),
+  },
+
+  selectAll: { label: 'Select all', keys: ['Ctrl+a'], run: ({ commands }) => commands.selectAll() },
+  duplicate: { label: 'Duplicate', keys: ['Ctrl+d'], run: ({ commands }) => commands.duplicate() },
+  /** Its key is the browser's own. */
+  copy: { label: 'Copy', shownKey: 'Ctrl+c', run: ({ clipboard }) => clipboard.copyNow() },
+  delete: { label: 'Delete', keys: ['Delete', 'Backspace'], run: ({ commands }) => commands.delete() },
+
+  group: {
+    label: 'Group',
+    keys: ['Ctrl+g'],
+    isOffered: (stage) => Boolean(stage.scene.edits.group) && isSeveral(stage),
+    run: ({ commands }) => commands.group(),
+  },
+  ungroup: {
+    label: 'Ungroup',
+    keys: ['Ctrl+Shift+g'],
+    isOffered: ({ commands }) => commands.hasGroups,
+    run: ({ commands }) => commands.ungroup(),
+  },
+  hide: flag('hidden', 'Hide', 'Show', ['Ctrl+Shift+h']),
+  lock: flag('locked', 'Lock', 'Unlock', ['Ctrl+Shift+l']),
+
+  forward: { label: 'Bring Forward', keys: ['Ctrl+ArrowUp'], run: ({ commands }) => commands.order('forward') },
+  backward: { label: 'Send Backward', keys: ['Ctrl+ArrowDown'], run: ({ commands }) => commands.order('backward') },
+  front: { label: 'Bring Front', keys: ['Ctrl+Shift+ArrowUp'], run: ({ commands }) => commands.order('front') },
+  back: { label: 'Send Back', keys: ['Ctrl+Shift+ArrowDown'], run: ({ commands }) => commands.order('back') },
+} as const satisfies Readonly<Record<string, Command<Stage>>>;
