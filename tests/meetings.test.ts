@@ -169,6 +169,10 @@ test('three windows hear and see each other through the service, present, share 
   await shoot(grace, '5-shared');
   await press(grace, 'Record a clip and place it on the board (up to 10 minutes)');
   await soon(() => grace.locator('#qzShareWidgetRecTime').textContent()).not.toMatch(/^0:0[0-2]$/);
+  // Whoever shares reads who records it; Grace knows.
+  await ada.getByText('Recorded by Grace Hopper').waitFor();
+  await shoot(ada, '5-recorded');
+  expect(await grace.getByText('Recorded by').count()).toBe(0);
 
   // A camera that comes again takes the place that it had.
   await press(ada, 'Camera');

@@ -43,6 +43,8 @@ export const meetingRequests = {
   'meeting:setMute': z.object({ kind, muted: flag }),
   'meeting:hostMute': z.object({ clientid: text }),
   'meeting:raiseHand': z.object({ raised: flag }),
+  /** The window records the shared screen, or does so no longer. */
+  'meeting:recordShare': z.object({ on: flag }),
   'meeting:summon': view,
   'meeting:startRecording': nothing,
   'meeting:stopRecording': nothing,
@@ -105,6 +107,8 @@ export interface Peer {
   profileImage: string;
   audioMuted: boolean;
   handRaised: boolean;
+  /** Takes a clip of the screen that is shared. */
+  recordsShare?: boolean;
 }
 
 export interface Roster {

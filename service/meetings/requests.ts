@@ -153,6 +153,12 @@ export const answers: Answers = {
     return ok;
   },
 
+  'meeting:recordShare'({ peer, meeting }, { on }) {
+    peer.recordsShare = on;
+    meeting.tellRoster();
+    return ok;
+  },
+
   'meeting:summon'(participant, view) {
     const { meeting, peer } = participant;
     if (meeting.presenter && meeting.presenter !== participant) throw new Refusal('presenting');

@@ -140,6 +140,11 @@ export class MeetingClient {
     this.signalling?.send('meeting:raiseHand', { raised });
   }
 
+  /** Whoever shares is told who records it. */
+  recordShare(on: boolean): void {
+    this.signalling?.send('meeting:recordShare', { on });
+  }
+
   async summon(view: SummonView): Promise<{ count: number } | { error: string }> {
     return (await this.signalling?.request('meeting:summon', view).catch(({ message }) => ({ error: message }))) ?? { error: 'failed' };
   }

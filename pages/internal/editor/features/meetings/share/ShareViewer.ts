@@ -13,7 +13,7 @@ import { DropSpots, regionOf } from './clipping.ts';
 /** On the board, in page units. */
 const widestStill = 640;
 
-/** The screen that somebody shares, in a window over the board. Everybody can take stills and clips of it. */
+/** The screen that somebody shares, in a window over the board. Everybody can take stills and clips of it; all see who records. */
 export class ShareViewer {
   ownerClientId: string | null = null;
 
@@ -27,10 +27,13 @@ export class ShareViewer {
   /** While a region is being clipped. */
   private crop: { band?: Box } | null = null;
   private recorder: ClipRecorder | null = null;
+  /** The names of the others who record it. */
+  private recordedBy: readonly string[] = [];
 
   constructor(
     private readonly editor: EditorController,
     private readonly stopShare: () => void,
+    private readonly tellRecording: (on: boolean) => void,
   ) {
     this.spots = new DropSpots(editor);
   }
@@ -54,6 +57,12 @@ export class ShareViewer {
     this.element.remove();
   }
 
+  showRecorders(names: readonly string[]): void {
+    if (names.join() === this.recordedBy.join()) return;
+    this.recordedBy = names;
+    this.redraw();
+  }
+
   position(): void {
     if (!this.element.isConnected) return;
     const { x, y, width, height } = freeRoom();
@@ -63,7 +72,7 @@ export class ShareViewer {
   }
 
   private redraw(): void {
-    const { mode, crop } = this;
+    const { mode, crop, recordedBy } = this;
     const drag = (press: PointerEvent) => mode === 'filled' || this.floating.drag(press, this.element);
     const band = crop?.band && `left: ${crop.band.x}px; top: ${crop.band.y}px; width: ${crop.band.width}px; height: ${crop.band.height}px`;
     const overlay = html`<div id="qzShareWidgetCrop" tabindex="-1" @pointerdown=${(press: PointerEvent) => this.dragBand(press)} @keydown=${(key: KeyboardEvent) => this.cropKeyHandler(key)}>
@@ -76,6 +85,7 @@ export class ShareViewer {
           ${mode === 'minimized' ? toolButton('Show the shared screen', 'arrows-maximize', () => this.setMode('floating')) : this.tools()}
           ${this.isLocal ? html`<button id="qzShareStopBtn" class="qz-btn" @click=${this.stopShare}>Stop sharing</button>` : nothing}
         </header>
+        <p class="meeting-recorded" role="status">${recordedBy.length > 0 ? html`${icon('player-record')} Recorded by ${recordedBy.join(', ')}` : nothing}</p>
         <div class="meeting-share-picture" ?hidden=${mode === 'minimized'}>${this.video}${crop ? overlay : nothing}</div>`,
       this.element,
     );
@@ -161,12 +171,16 @@ export class ShareViewer {
   private recordHandler(): void {
     const done = (clip: File | undefined) => {
       this.recorder = null;
+      this.tellRecording(false);
       this.redraw();
       if (clip) void this.placeVideo(clip);
     };
     if (this.recorder) this.recorder.stop();
     else if (this.video.videoWidth === 0) display_ActionIndicator('Nothing to capture yet');
-    else this.recorder = new ClipRecorder(this.video.srcObject as MediaStream, () => this.redraw(), done);
+    else {
+      this.recorder = new ClipRecorder(this.video.srcObject as MediaStream, () => this.redraw(), done);
+      this.tellRecording(true);
+    }
     this.redraw();
   }
 }

@@ -45,7 +45,11 @@ export class MeetingWidget {
     const { editor } = chatController;
     const { signal } = this.end;
     this.microphone = new Microphone(this.rtc, () => this.redraw(), signal);
-    this.shareWidget = new ShareViewer(editor, () => this.rtc.own.stop('share'));
+    this.shareWidget = new ShareViewer(
+      editor,
+      () => this.rtc.own.stop('share'),
+      (on) => this.rtc.recordShare(on),
+    );
     this.arrivals = new Arrivals(options.roomid, signal);
     const sides = new ResizeObserver(() => this.position());
     for (const element of [editor.canvas.holder, this.element]) sides.observe(element);
@@ -174,7 +178,9 @@ export class MeetingWidget {
 
   private rosterHandler(roster: Roster): void {
     this.roster = roster;
-    this.arrivals.note(roster.peers.filter(({ clientid }) => clientid !== this.rtc.clientid));
+    const others = roster.peers.filter(({ clientid }) => clientid !== this.rtc.clientid);
+    this.arrivals.note(others);
+    this.shareWidget.showRecorders(others.filter(({ recordsShare }) => recordsShare).map(({ displayName }) => displayName));
     for (const [clientid, tile] of this.tiles) {
       if (this.peerFor(clientid)) continue;
       tile.close();
