@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { findProgram } from './browser.mjs';
@@ -7,13 +7,15 @@ import { run } from './progress.mjs';
 const root = join(import.meta.dirname, '..');
 const extensions = ['wire', 'flow', 'dsgn', 'ddoc', 'board'];
 
-/** Puts the application into the menu of a Linux desktop, and has its project files open by a double click. */
+/** Puts the application into the menu of a Linux desktop, has its project files open by a double click, and brings its command. */
 export async function addToDesktop() {
   if (process.platform !== 'linux' || process.env.QZ_HEADLESS) return;
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
   const [applications, types] = [join(data, 'applications'), join(data, 'mime')];
   const program = [process.execPath, join(root, 'scripts', 'start.mjs')].map(quote).join(' ');
   // Written anew when the clone or its Node has moved.
+  const command = join(homedir(), '.local', 'bin', 'quazel-bridge');
+  if (write(command, bridge([process.execPath, join(root, 'scripts', 'bridge.mjs')]))) chmodSync(command, 0o755);
   const isNew = [
     write(join(applications, 'quazel.desktop'), entry(program)),
     write(join(types, 'packages', 'quazel.xml'), fileType),
@@ -25,6 +27,11 @@ export async function addToDesktop() {
   const updates = { 'update-mime-database': types, 'update-desktop-database': applications };
   for (const [name, folder] of Object.entries(updates)) if (findProgram([name])) await run(name, [folder]);
 }
+
+/** What boards tell whoever brings an agent to start in a terminal. @param {string[]} program */
+const bridge = (program) => `#!/bin/sh
+exec ${program.map((path) => `'${path.replaceAll("'", `'\\''`)}'`).join(' ')} "$@"
+`;
 
 /** @param {string} program */
 const entry = (program) => `[Desktop Entry]
