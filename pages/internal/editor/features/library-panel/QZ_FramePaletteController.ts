@@ -83,10 +83,13 @@ export class QZ_FramePaletteController implements Shop {
     // Whoever asks for templates waits for them.
     const templatesAlways = config?.templatesAlways || packId === allTemplates;
     const templates = config && (await templatesTab(comp, { ...config, templatesAlways }, this.templatePacks.get(palette.provider)));
+    // Where there are none, the pieces are what one can begin with.
+    const hasPack = templates !== undefined || packId !== allTemplates;
     if (opening !== this.opening) return;
     this.awaited = undefined;
     if (!config) display_ActionIndicator('The library could not be loaded. Try again');
-    if (provider && config) this.openWithProvider({ comp, provider, palette, config: withPack(config, brand), templates }, packId);
+    if (provider && config)
+      this.openWithProvider({ comp, provider, palette, config: withPack(config, brand), templates }, hasPack ? packId : undefined);
     if (!this.comp) this.giveRoomBack();
     this.editor.redraw();
     this.redraw();

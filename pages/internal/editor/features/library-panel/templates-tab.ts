@@ -32,21 +32,23 @@ const fitting = `${prefix}fits`;
 const patience = 400;
 const longPatience = 1600;
 
-/** Nothing where a frame takes no templates, or their categories come too late. */
+/** Nothing where a frame takes no templates, the service has none for it, or their categories come too late. */
 export async function templatesTab(comp: QZ_Component, config: LibraryConfig, savedPack?: string): Promise<LibraryTab | undefined> {
   const { templates: frame, templatesAlways = false } = config;
   if (!frame || !takesTemplates(comp) || !QZ_UserSession.isSignedIn()) return undefined;
   const size = comp.getTemplateSize?.();
   const asked = templates.categories(frame, size).then(
-    ({ categories, fits, staff }) => ({
-      ...buildTab(categories, savedPack, fits),
-      staff,
-      canSubmit: staff && comp.getTemplatePage !== undefined && !qz_main.FILEMODE,
-    }),
+    ({ categories, fits, staff }) =>
+      (staff || categories.length > 0) && {
+        ...buildTab(categories, savedPack, fits),
+        staff,
+        canSubmit: staff && comp.getTemplatePage !== undefined && !qz_main.FILEMODE,
+      },
     () => undefined,
   );
   const wait = (time: number) => new Promise<undefined>((resolve) => setTimeout(resolve, time));
   const tab = await Promise.race([asked, wait(patience + (templatesAlways ? longPatience : 0))]);
+  if (tab === false) return undefined;
   return tab ?? (templatesAlways ? buildTab([], savedPack) : undefined);
 }
 
