@@ -47,8 +47,19 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
       ? html`<div class="qz-label is-wide">Font${fontField('Font', { ...font, write: (family) => void setFont(stage, selected.ids, family) }, { whenEmpty: 'Font of the theme', used: [...used] as string[], takes: isFontName })}</div>`
       : nothing,
     numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, decimals: 1, icon: 'letter-t' }),
-    numberBox('Line height', number('leading', usualLeading), { min: STYLE.leading.min, max: STYLE.leading.max, step: 0.05 }),
-    numberBox('Letter spacing', number('tracking', 0), { min: STYLE.tracking.min, max: STYLE.tracking.max, step: 0.1, unit: 'px' }),
+    numberBox('Line height', number('leading', usualLeading), {
+      min: STYLE.leading.min,
+      max: STYLE.leading.max,
+      step: 0.05,
+      icon: 'line-height',
+    }),
+    numberBox('Letter spacing', number('tracking', 0), {
+      min: STYLE.tracking.min,
+      max: STYLE.tracking.max,
+      step: 0.1,
+      unit: 'px',
+      icon: 'letter-spacing',
+    }),
     dropDown('Weight', { ...weight, write: (text) => weight.write(text === usual ? '' : (Number(text) as never)) }, weights),
     switchBox('Italic', { ...italic, write: (isOn) => italic.write((isOn || '') as never) }, { width: 'wide' }),
     selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic', 'leading', 'tracking'], ['textSize']),
