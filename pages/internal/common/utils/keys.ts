@@ -33,7 +33,7 @@ const longestWait = 3000;
 
 /** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
-  if (!window.event?.isTrusted || !/^(pointerdown|click|dblclick|keydown)$/.test(window.event.type)) return loading;
+  if (!window.event?.isTrusted || !/^(pointerdown|pointerup|click|dblclick|keydown)$/.test(window.event.type)) return loading;
   openings++;
   let isOver = false;
   const end = () => {
@@ -84,10 +84,12 @@ function press(event: KeyboardEvent): void {
   focused.dispatchEvent(new KeyboardEvent('keyup', event));
   if (!isFree) return;
   const { key } = event;
-  const hasLines = !(focused instanceof HTMLInputElement);
+  // The key itself may have opened the field that it writes in.
+  const field = focusedElement();
+  const hasLines = !(field instanceof HTMLInputElement);
   if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
   else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
-  else if (!isTextField(focused)) return;
+  else if (!isTextField(field)) return;
   else if (key === 'Backspace') document.execCommand('delete');
   else if (key.length === 1 || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
 }

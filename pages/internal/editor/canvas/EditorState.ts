@@ -190,6 +190,8 @@ export class EditorState {
   textEditor: TextEditor | null = null;
   /** The text that a double click on the page has begun, while it is written. */
   begun: BegunText | null = null;
+  /** What was placed last, as long as it is selected: letters write in it, and the next one goes beneath it. */
+  justPlaced: QZ_Component | null = null;
   shortcutsFlag = true;
   /** Something lies over the whole canvas, which then hears no keys. */
   isCovered = false;

@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { isLetter, isWritable } from '#editor/canvas/text-editing/letters.ts';
 import type { Path } from '#editor/components/paths/Path.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -17,7 +18,7 @@ export const writingOperations = {
   takeLetter(event: KeyboardEvent): boolean {
     const items = this.selectedItems;
     const [item, other] = items;
-    if (!writes(event) || !this.hasKeys || !items.some(isWritten)) return false;
+    if (!isLetter(event) || !this.hasKeys || !items.some(isWritten)) return false;
     // Nobody can tell which one of several is meant.
     if (!item || other || isGroup(item)) return true;
     const written = isPath(item) ? item.labelCollectionJSON[0]?.text : Reflect.get(item, 'text');
@@ -88,15 +89,4 @@ function alike(note: QZ_Component): QZ_Component {
 
 const isPath = (item: QZ_Component): item is Path => item.LINE_PATH === true;
 
-/**
- * Whether the words of an item can be written where they stand. Others, such as a chart, have an editor of their own for them, and so has a
- * picture, unless it shows its words, as the shapes of diagrams do.
- */
-const isWritten = (item: Owner): boolean => {
-  if (isGroup(item)) return item.components.some(isWritten);
-  return isPath(item) || ('text' in item && (!item.openEditor || Reflect.get(item, 'showAltText') === true));
-};
-
-/** A letter that writes, as no shortcut does. */
-const writes = (event: KeyboardEvent): boolean =>
-  /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey && !event.altKey));
+const isWritten = (item: Owner): boolean => (isGroup(item) ? item.components.some(isWritten) : isWritable(item) || isPath(item));

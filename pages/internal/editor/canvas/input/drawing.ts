@@ -9,20 +9,26 @@ import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isWritable } from '../text-editing/letters.ts';
 import { type Placeable, startPlacing } from './start-placing.ts';
 
 let mode: AbortController | undefined;
 let invitation = '';
+const takenByKey = new WeakSet<QZ_Component>();
 
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
-  /** The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it. */
-  async drawThisComp(type: string, sketchType = twins[type], values: object = {}): Promise<void> {
+  /**
+   * The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it.
+   * Who takes it `byKey` goes on to the next one by its key: no letter then writes in what was drawn.
+   */
+  async drawThisComp(type: string, sketchType = twins[type], values: object = {}, byKey = false): Promise<void> {
     const endWaiting = this.catchPress();
     const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
     const pressed = endWaiting();
     if (!component || !this.isHandlingPointer) return;
     Object.assign(component, this.startingValues[type], values);
+    if (byKey) takenByKey.add(component);
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     if (pressed) return this.placeComponent(component, this.placeInHand(component, pressed));
@@ -191,7 +197,15 @@ export const drawingOperations = {
     }
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectComponent(component);
+    this.justPlaced = component;
     if (component.growsWithText) this.editText();
+  },
+
+  /** Whether letters write in what is selected: it has come from a list just now, with words that are to be replaced. */
+  get awaitsWords(): boolean {
+    const { justPlaced } = this;
+    if (!justPlaced || takenByKey.has(justPlaced) || !isWritable(justPlaced)) return false;
+    return Reflect.get(justPlaced, 'text') === Reflect.get(justPlaced.defaults, 'text');
   },
 } satisfies ThisType<EditorController>;
 

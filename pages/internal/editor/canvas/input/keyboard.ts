@@ -2,6 +2,7 @@ import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isLetter } from '../text-editing/letters.ts';
 import { keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 
@@ -60,7 +61,7 @@ export const keyboardOperations = {
 
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
-    const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
+    const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type, undefined, {}, true)]);
     const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => this.openNavBar(id)]] : []));
     return {
       ...canvasKeys,
@@ -86,9 +87,11 @@ export const keyboardOperations = {
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
   },
 
-  /** Whether the key writes in what is selected, as letters do on a board. Here they take tools. */
-  writeLetter(_event: KeyboardEvent): boolean {
-    return false;
+  /** Whether the key writes in what is selected, as letters do on a board. Here they take tools, unless something has just come from a list. */
+  writeLetter(event: KeyboardEvent): boolean {
+    if (!this.awaitsWords || !isLetter(event) || !this.hasKeys) return false;
+    this.editText();
+    return true;
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {

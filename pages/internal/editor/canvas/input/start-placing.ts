@@ -1,5 +1,6 @@
 import './start-placing.css';
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -21,6 +22,7 @@ export interface Placing extends Gesture {
 /** Drags new components onto the page, where they line up like all that is dragged. Released beside the canvas they are gone. */
 export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): Placing {
   const { canvas } = editor;
+  editor.stopEditingText();
   const guides = editor.startGuides();
   const preview = Object.assign(document.createElement('div'), { className: 'editor-placing' });
   preview.dataset.theme = 'light';
@@ -65,7 +67,7 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
     },
     async end() {
       finish();
-      const placeable = await loading;
+      const placeable = await keysWaitFor(loading);
       if (placeable && box && pointer && isOver(canvas.holder, pointer)) placeable.add(box.x, box.y);
     },
     cancel: finish,

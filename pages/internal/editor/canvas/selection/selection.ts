@@ -16,6 +16,7 @@ export const selectionOperations = {
   outlineItems(items: readonly Owner[]): void {
     const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
     if (chosen.size !== 1 || !chosen.has(this.selectedItems[0] as Owner)) this.disableCropMode();
+    if (chosen.size !== 1 || !chosen.has(this.justPlaced as Owner)) this.justPlaced = null;
     const { selectedItems } = this;
     if (chosen.size !== selectedItems.length || selectedItems.some((item) => !chosen.has(item))) this.selectedBefore = selectedItems;
     this.selectorResize.attach([...chosen]);

@@ -1,3 +1,4 @@
+import { keysWaitFor } from '#common/utils/keys.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { needsAssets } from '../../model/saved/copy-document.ts';
@@ -37,7 +38,8 @@ export const listingOperations = {
 
   /** Adds an item near the middle of what the user sees. */
   async addItem(item: QZ_ComponentItem): Promise<void> {
-    const placeable = this.editor.isHandlingPointer ? await this.load(item) : null;
+    this.editor.stopEditingText();
+    const placeable = this.editor.isHandlingPointer ? await keysWaitFor(this.load(item)) : null;
     if (placeable && this.editor.isHandlingPointer) this.place(placeable);
   },
 

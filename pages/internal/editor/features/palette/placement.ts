@@ -17,7 +17,6 @@ const step = 20;
 const rowGap = 150;
 
 const titleBar = 44;
-let lastPlaced: QZ_Component | null | undefined;
 const dropOffsets = new WeakMap<QZ_Component, number>();
 
 export const placementOperations = {
@@ -39,8 +38,9 @@ export const placementOperations = {
     // The keys move it from here, also when it was chosen by keyboard.
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
-    lastPlaced = this.editor.selectorResize.selector?.component;
-    if (lastPlaced && place !== middle) this.editor.scrollToComponent(lastPlaced);
+    const placed = this.editor.selectorResize.selector?.component ?? null;
+    this.editor.justPlaced = placed;
+    if (placed && place !== middle) this.editor.scrollToComponent(placed);
   },
 
   /** Only what has no edge goes on beside the view. */
@@ -50,8 +50,8 @@ export const placementOperations = {
 
   /** While what was placed last is still selected: beneath it, where that is free and in sight. */
   findPlaceBeneathLast(width: number, height: number): Placement | null {
-    const last = this.editor.selectorResize.selector?.component;
-    if (!last || last !== lastPlaced || qz_main.IDEAMODE) return null;
+    const last = this.editor.justPlaced;
+    if (!last || qz_main.IDEAMODE) return null;
     const box = { x: last.x, y: last.y + last.height + step, width, height };
     const seen = this.visiblePart;
     const isInSight = box.x + width <= seen.x + seen.width && box.y + height <= seen.y + seen.height;

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '#styles/index.css';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+
+test('letters write in what was placed from a list, and take tools after that; who draws by keys goes on with them', async () => {
+  const { editor, page, drag } = await canvasAtHand();
+  await editor.drawThisComp('QZ_Button2');
+  await drag({ x: 100, y: 120 });
+  await userEvent.keyboard('Sign in{Escape}r');
+  await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
+  await drag({ x: 100, y: 220 });
+  await userEvent.keyboard('c');
+  await expect.poll(() => editor.compMode).toBe('QZ_Circle2');
+  expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Sign in', '']);
+  editor.closeCompMode();
+});
