@@ -56,3 +56,16 @@ test('who leaves a shared project loses it among the favourites too, and its own
   expect(await derez.getFavoriteProjects(bert)).toEqual([]);
   await expect(projects.deleteSharedProject(ada, 'shared')).rejects.toThrow('owner');
 });
+
+test('who was here before newcomers began in the new layout keeps the classic one', async () => {
+  const { database } = service.inside;
+  database.run("DELETE FROM steps WHERE name = 'layoutsBefore'");
+  database.run('DELETE FROM layouts');
+  await service.restart();
+  const newcomer = await service.signUp('grace@example.com');
+  const layouts = [ada, newcomer].map(async (user) => (await derez.getWorkspaceLanding(user)).layout);
+  expect(await Promise.all(layouts)).toEqual(['old', 'new']);
+  // Closing the news chooses no layout.
+  await derez.closeWhatsNew(newcomer, '2026-03-05');
+  expect((await derez.getWorkspaceLanding(newcomer)).layout).toBe('new');
+});
