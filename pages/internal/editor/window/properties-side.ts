@@ -39,9 +39,12 @@ function properties(editor: EditorController): unknown {
 function pagePanel(editor: EditorController): unknown {
   const { page } = editor;
   if (!page) return html`<div class="editor-settings"></div>`;
-  const parts = editor.partsAt('pagePanel').filter((part) => part && part !== nothing);
+  // A page that is drawn beside the project has no settings.
+  const content = qz_main.SUGGESTMODE
+    ? html`<p class="qz-quiet editor-settings-note">Select something to change it here.</p>`
+    : editor.partsAt('pagePanel');
   return html`<div class="editor-settings">
     <header class="qz-side-head"><h2 class="qz-heading qz-grow qz-clip" title=${page.pageName}>${page.pageName}</h2></header>
-    <div class="qz-scroll">${parts.length > 0 ? parts : html`<p class="qz-quiet editor-settings-note">Select something to change it here.</p>`}</div>
+    <div class="qz-scroll">${content}</div>
   </div>`;
 }

@@ -1,16 +1,13 @@
-import { nothing } from 'lit';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('gridController', async () => (await import('./GridController.ts')).GridController);
 
-const panel = controller.draw((grids) => grids.panel());
-
 /** The grid on the pages, snapping, and the colour of all pages. */
 export const grid: Feature = {
   controller,
   isPublic: true,
-  parts: { pagePanel: () => (qz_main.SUGGESTMODE ? nothing : panel()) },
+  parts: { pagePanel: controller.draw((grids) => grids.panel()) },
   menus: {
     page: ({ isEditing }) => [isEditing && !qz_main.SUGGESTMODE && item],
     project: ({ isEditing }) => [isEditing && !qz_main.SUGGESTMODE && item],

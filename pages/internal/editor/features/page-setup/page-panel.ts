@@ -14,7 +14,7 @@ import type { PageSetupController } from './PageSetupController.ts';
 export function pagePanel(setup: PageSetupController): unknown {
   const { editor } = setup;
   const { page } = editor;
-  if (!page || qz_main.SUGGESTMODE) return nothing;
+  if (!page) return nothing;
   return [
     panelSection('Device', isOpen(editor, 'PageDevice'), sizeRows(setup, page)),
     panelSection('Background', isOpen(editor, 'PageBackground'), backgroundRows(setup, page)),
