@@ -1,8 +1,8 @@
-import { readRows } from '#common/utils/csv.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { textOf } from '../../components/tables/draw-table.ts';
 import { addLine, growRows, sizesOf } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
+import { readBlock } from '../../powerups/spreadsheet/delimited.ts';
 import type { QZ_AdvancedGridEditor as GridEditor } from './QZ_AdvancedGridEditor.ts';
 
 /** Copies and pastes the selected cells, rows or columns as spreadsheets do. Nothing while the whole table is selected or a cell is written. */
@@ -30,7 +30,7 @@ function paste(grid: GridEditor, text: string): void {
   const { place, table } = grid;
   if (!place || !table || !text) return;
   const { selection } = table;
-  const block = text.includes('\t') || text.includes('\n') ? readRows(text.replace(/\r?\n$/, '')) : [[text]];
+  const block = readBlock(text);
   const from = { row: selection.type === 'column' ? 0 : place.row, column: selection.type === 'row' ? 0 : place.column };
   const wanted = { row: from.row + block.length, column: from.column + Math.max(...block.map(({ length }) => length)) };
   grid.edit((edited) => {

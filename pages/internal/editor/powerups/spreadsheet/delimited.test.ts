@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
+import { isTabular, parseDelimitedText, readBlock, rowsToSpreadsheetData } from './delimited.ts';
 
 test.each([
   [
@@ -37,7 +37,22 @@ test.each([
   ['Name,Town\nAda,London', true],
   ['Name\tTown\nAda\tLondon', true],
   ['Rent,1200\n\nTotal,=B1', true],
+  ['Name;Share\nAda;5,5', true],
+  ['5,5\n6,5', false],
   ['Dear Ada,\nthank you, and see you soon', false],
   ['One line, with a comma', false],
   ['const a = [1,2];\nreturn a', false],
 ])('%j is a table: %s', (text, isTable) => expect(isTabular(text)).toBe(isTable));
+
+test.each([
+  ['5,5\n6,5\n', [['5,5'], ['6,5']]],
+  ['"two\nlines"', [['two\nlines']]],
+  ['Well, yes\nNo', [['Well, yes'], ['No']]],
+  [
+    'a;1,5\nb;2',
+    [
+      ['a', '1,5'],
+      ['b', '2'],
+    ],
+  ],
+])('%j is pasted as %j', (text, cells) => expect(readBlock(text)).toEqual(cells));

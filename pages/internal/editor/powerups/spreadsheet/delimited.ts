@@ -1,14 +1,14 @@
-import { parseDelimited } from '#common/utils/csv.ts';
+import { delimiterOf, parseDelimited, readRows } from '#common/utils/csv.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
 
-const rowsIn = (text: string) => parseDelimited(text, text.includes('\t') ? '\t' : ',');
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 
 /** Rows without content are left out, unless there are formulas, which would then name other cells. */
 export function parseDelimitedText(text: string): string[][] {
-  const rows = rowsIn(text);
+  const rows = readRows(text);
   const hasFormulas = rows.some((row) => row.some((cell) => isFormula(cell.trim())));
   return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
 }
@@ -28,8 +28,7 @@ export function rowsToSpreadsheetData(
 
 /** The cells of a text from another program, at the places that they have there. A text with commas may be a sentence. */
 export function readBlock(text: string): string[][] {
-  const isTable = text.includes('\t') || isTabular(text);
-  const rows = isTable ? rowsIn(text) : text.split(/\r\n?|\n/).map((line) => [line]);
+  const rows = parseDelimited(text, isTabular(text) ? delimiterOf(text) : '\t');
   // Programs end the last row like all others.
   if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
   return rows;
@@ -39,5 +38,8 @@ export function readBlock(text: string): string[][] {
 export function isTabular(text: string): boolean {
   const [first = [], ...others] = parseDelimitedText(text);
   if (first.length < 2 || others.length === 0) return false;
-  return text.includes('\t') || (/,\S/.test(text) && others.every((row) => isBlank(row) || row.length === first.length));
+  if (text.includes('\t')) return true;
+  // One column of "5,5" and "6,5"
+  if (text.split(/[\r\n]+/).every((line) => !line.trim() || parseNumber(line) !== undefined)) return false;
+  return /[,;]\S/.test(text) && others.every((row) => isBlank(row) || row.length === first.length);
 }
