@@ -12,6 +12,7 @@ import { asColor, inPercent, row } from '../base/rows.ts';
 import type { Settings } from '../base/Settings.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
 import { canZoomIn, canZoomOut, type Size } from './crop.ts';
+import { canCutOut, cutOut } from './cut-out.ts';
 import { lookControls } from './look-controls.ts';
 import type { Panning } from './Panning.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
@@ -42,6 +43,11 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
           ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', () => edit(this))] : ''}
           ${image.specialShape ? '' : toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
         </div>`,
+      // Without a quick toolbar the AI's own part has it.
+      this.components.length === 1 &&
+        this.editor.showQuickSettings &&
+        canCutOut(image) &&
+        button('Remove background', `qzRemoveBG_${eid}`, () => cutOut(image), 'is-wide'),
       image.panning && html`<div class="qz-line is-wide">${panButtons(image, image.panning)}</div>`,
       !image.shape && numberBox('Corner radius', this.property('borderRadius'), { icon: 'border-radius', id: `qzBorderRadius_${eid}` }),
       numberBox('Opacity', inPercent(this.property('opacity')), { ...percent, id: `qzFillOpacity_${eid}` }),
