@@ -326,7 +326,8 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const prompt = field?.value.trim() ?? '';
     // The next words may come at once.
     this.focusField();
-    if (!field || !this.canEdit || jobs.has(this) || isPromptTooLong(prompt) || !requireAI()) return;
+    const needsModel = modelPropertyFor(this.outputType) === 'modelType';
+    if (!field || !this.canEdit || jobs.has(this) || isPromptTooLong(prompt) || !requireAI(needsModel)) return;
     if (!prompt) return display_ActionIndicator('Prompt cannot be empty.');
     const job = new AbortController();
     const pending = this.enableAttachments ? this.attachments?.getPending() : undefined;
