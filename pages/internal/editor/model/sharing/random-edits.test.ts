@@ -14,7 +14,9 @@ test.each(seeds)('random edits %i: undone, redone, saved and heard by a co-edito
   const { page: theirs } = await pageOfSomeKinds(randomNumbers(seed));
   const changes: Promise<void>[] = [];
   const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
-  Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
+  Object.assign(globalThis, {
+    qz_main: { editorController: { page, rights: { mayTakePart: true }, use: async () => undefined }, rtc: { changeSync } },
+  });
   const expectPages = async (state: string) => {
     await Promise.all(changes.splice(0));
     expect(page.formXML()).toBe(state);

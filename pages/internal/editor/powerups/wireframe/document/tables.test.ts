@@ -126,7 +126,7 @@ interface Step {
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8])('two who write, cut and undo in one table, one menu and one paragraph lose no word (%i)', (seed) => {
   const random = randomNumbers(seed);
-  const owner = { withIds: withDefaultProps, withoutIds: storedForm, mergedTexts: ['wireframeData'] } as never;
+  const owner = { NAME: 'QZ_Wireframe_ID', withIds: withDefaultProps, withoutIds: storedForm, mergedTexts: ['wireframeData'] } as never;
   const merge = (base: string, changed: string, current: string, isUndo = false) =>
     mergeProperty(owner, 'wireframeData', base, changed, current, isUndo);
   const types = ['table', 'tabs', 'text'];

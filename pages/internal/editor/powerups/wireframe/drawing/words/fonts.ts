@@ -48,5 +48,7 @@ export async function measureFont(family: string): Promise<void> {
   // Another font stands in for one that is missing, and shows itself by its widths.
   if (widthOf(alphabet) !== widthOf(alphabet, 400, 'monospace')) return;
   const widths = letters.map((letter) => [letter.charCodeAt(0), widthOf(letter)]);
-  setMetrics(family, Object.fromEntries(widths), widthOf(alphabet, 700) / widthOf(alphabet));
+  // Widgets have words in both of these weights, which are one in most fonts.
+  const bold = (widthOf(alphabet, 600) + widthOf(alphabet, 700)) / 2;
+  setMetrics(family, Object.fromEntries(widths), bold / widthOf(alphabet));
 }
