@@ -6,7 +6,7 @@ export const webSearchToken = '(search the web)';
 
 /** What the best pages say about these words, from the search server of the settings. */
 export async function searchWeb(words: string, signal: AbortSignal, { QZ_AI_SEARCH: address }: Settings = process.env): Promise<string> {
-  if (!address) throw new Refusal('No web search is set up. The README says how.');
+  if (!address) throw new Refusal("No web search is set up. The guide's settings say how.");
   const url = new URL(`${address.replace(/\/+$/, '')}/search`);
   url.search = new URLSearchParams({ q: words.slice(0, 400), format: 'json' }).toString();
   const response = await fetch(url, { signal: AbortSignal.any([signal, AbortSignal.timeout(15_000)]) }).catch((error) => {
