@@ -151,7 +151,7 @@ test('two windows that take the same clips at once share them, and the extension
   await (await app.page('editor')).getByRole('dialog', { name: 'Clips' }).getByText('Four').waitFor();
 });
 
-/** Where each line of a text begins, from the corner of the page, or of the wireframe that shows it. */
+/** Where each word begins, from the corner of the page, or of the wireframe that shows it in any scale. */
 function textPlaces(kind: string): Record<string, [number, number]> {
   const { editorController: editor } = globalThis.qz_main ?? {};
   const wireframe = editor?.page?.childComponents.data.find(({ NAME }) => NAME === kind) as
@@ -159,6 +159,7 @@ function textPlaces(kind: string): Record<string, [number, number]> {
     | undefined;
   const corner = wireframe ? editor?.canvas.toWindow(wireframe.getClipRect(), editor.SCALE) : undefined;
   const [left, top] = corner ? [Reflect.get(corner, 'clientX') as number, Reflect.get(corner, 'clientY') as number] : [-scrollX, -scrollY];
+  const scale = (wireframe && editor?.SCALE) || 1;
   const places: Record<string, [number, number]> = {};
   const walker = document.createTreeWalker(wireframe?.element.querySelector('svg') ?? document.body, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
@@ -167,7 +168,7 @@ function textPlaces(kind: string): Record<string, [number, number]> {
       range.setStart(node, index);
       range.setEnd(node, index + word.length);
       const box = range.getBoundingClientRect();
-      if (box.width > 0) places[word] ??= [box.left - left, box.top - top];
+      if (box.width > 0) places[word] ??= [(box.left - left) / scale, (box.top - top) / scale];
     }
   }
   return places;

@@ -27,7 +27,7 @@ test('on a dark board what has a colour of its own keeps it, all else follows th
     ['QZ_Draw', 300, stroke('#fd6'), false],
     ['QZ_Rectangle2', -300, { fillColors: ['#000000', '#000000'] }, false],
     ...['QZ_ImageComp', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
-    ['QZ_Embed', -300, {}, true],
+    ['QZ_Embed', 2000, {}, true],
     ['QZ_Note', -300, {}, false],
     ['QZ_AdvancedDataGrid', -1400, {}, true],
     ['QZ_PieChart2', -900, {}, true],

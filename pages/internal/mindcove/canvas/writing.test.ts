@@ -38,6 +38,21 @@ test('with several selected a letter does nothing, and with none it is a tool', 
   await expect.poll(() => editor.compMode).toBe('QZ_Note2');
 });
 
+test('letters name a new section; in one that has a name they are tools, and its copy stands beside it', async () => {
+  const { editor, page } = await openTestBoard();
+  await editor.invokeComponent('QZ_Section', 'new', 5000, 5000);
+  await userEvent.keyboard('Went well{Enter}');
+  await userEvent.keyboard('{Control>}d{/Control}');
+  const places = () => page.childComponents.data.map(({ x, y }) => [x, y]);
+  await expect.poll(places).toEqual([
+    [5000, 5000],
+    [5680, 5000],
+  ]);
+  await userEvent.keyboard('n');
+  await expect.poll(() => editor.compMode).toBe('QZ_Note2');
+  expect(shown()).toEqual(['Section Went well', 'Section Went well']);
+});
+
 test('a double click on the empty board begins a text, which is one step, and none without a word', async () => {
   const { editor, page } = await openTestBoard();
   const { holder } = editor.canvas;

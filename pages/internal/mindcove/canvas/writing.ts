@@ -21,11 +21,10 @@ export const writingOperations = {
     if (!isLetter(event) || !this.hasKeys || !items.some(isWritten)) return false;
     // Nobody can tell which one of several is meant.
     if (!item || other || isGroup(item)) return true;
-    const written = isPath(item) ? item.labelCollectionJSON[0]?.text : Reflect.get(item, 'text');
     if (isPath(item)) qz_main.connectionController?.openLabel(item);
     else this.editText();
     // All of it is chosen now, and the letter would take its place.
-    if (written && !samples.includes(written) && written !== Reflect.get(item.defaults, 'text')) getSelection()?.collapseToEnd();
+    if (wordsOf(item)) getSelection()?.collapseToEnd();
     return true;
   },
 
@@ -89,4 +88,14 @@ function alike(note: QZ_Component): QZ_Component {
 
 const isPath = (item: QZ_Component): item is Path => item.LINE_PATH === true;
 
-const isWritten = (item: Owner): boolean => (isGroup(item) ? item.components.some(isWritten) : isWritable(item) || isPath(item));
+/** What somebody has written there. */
+function wordsOf(item: QZ_Component): unknown {
+  const text = isPath(item) ? item.labelCollectionJSON[0]?.text : Reflect.get(item, 'text');
+  return samples.includes(text) || text === Reflect.get(item.defaults, 'text') ? '' : text;
+}
+
+/** In a section that has its name, one goes on with notes. */
+const isWritten = (item: Owner): boolean => {
+  if (isGroup(item)) return item.components.some(isWritten);
+  return (isWritable(item) && !(item.SECTION && wordsOf(item))) || isPath(item);
+};

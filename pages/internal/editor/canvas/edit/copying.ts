@@ -3,7 +3,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';
-import { beside, pasteOffset } from './paste-place.ts';
+import { besideOf, pasteOffset } from './paste-place.ts';
 
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
@@ -54,7 +54,10 @@ export const copyingOperations = {
 
   /** Copies the selection beside itself and leaves the clipboard as it is. */
   async duplicateComponent(): Promise<void> {
-    await this.repeat(this.selected, [beside]);
+    const { editor, selected } = this;
+    await this.repeat(selected, [besideOf(editor, editor.getSelectedComponents())]);
+    const [copy] = editor.getSelectedComponents();
+    if (copy?.SECTION) editor.scrollToComponent(copy);
   },
 
   /** Adds one copy for each offset to the open page, all as one step, and selects them. With a group name each copy is one item. */

@@ -1,5 +1,5 @@
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Copy, Offset } from '../../model/saved/copy-document.ts';
 import { copyOffset } from '../../model/saved/copy-offset.ts';
@@ -18,7 +18,7 @@ export function pasteOffset(editor: EditorController, copy: Copy): Offset {
   const [first] = copies;
   if (!first || target.width === 0) return beside;
   const box = boxAround(copies);
-  let { dx, dy } = beside;
+  let { dx, dy } = besideOf(editor, copies);
   if (!areOverlapping(box, target)) {
     const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });
     [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];
@@ -30,8 +30,20 @@ export function pasteOffset(editor: EditorController, copy: Copy): Offset {
   return { dx, dy };
 }
 
-/** A copy does not cover what it was made of. */
-export const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;
+const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;
+
+/** From one frame to the next. */
+const gap = 40;
+
+/** A copy does not cover what it was made of. On a board that of a frame stands on its right, where no other frame is. */
+export function besideOf({ page, copyRoot }: EditorController, originals: readonly QZ_Component[]): Required<Offset> {
+  if (!page || copyRoot !== 'mindcovecopy' || !originals.some(({ SECTION }) => SECTION)) return beside;
+  const box = boxAround(originals);
+  const others = page.childComponents.data.filter((each) => each.SECTION && !areOverlapping(outerBox(each), box));
+  let dx = box.width + gap;
+  while (others.some((each) => areOverlapping(outerBox(each), { ...box, x: box.x + dx }))) dx += box.width + gap;
+  return { dx, dy: 0 };
+}
 
 /** The box around the copies; null when it is larger than the frame, or the frame is among them. */
 export function pasteFitsInFrame(copies: readonly QZ_Component[], frame: QZ_Component): Box | null {
