@@ -37,7 +37,7 @@ test('a video begins with its first recording, in its shape and length, and a se
   const document = video();
   const recording = { src: 'https://example.com/a.webm', w: 800, h: 1500, dur: 7.25 };
   expect(changes.addClip(document, recording)).toBeDefined();
-  expect(pageOf(document)).toMatchObject({ w: 1080, h: 1920, dur: 7.3, els: [{ type: 'clip', w: 1080, h: 1920, vw: 800, vdur: 7.25 }] });
+  expect(pageOf(document)).toMatchObject({ w: 1024, h: 1920, dur: 7.3, els: [{ type: 'clip', w: 1024, h: 1920, vw: 800, vdur: 7.25 }] });
   changes.addClip(document, { ...recording, dur: 0.4 });
   changes.addClip({ ...document, page: 0 }, { ...recording, dur: 300 });
   expect(document.pages.map(({ dur, els }) => [dur, els.length])).toEqual([

@@ -4,7 +4,7 @@ import { cleanPage, type DesignDocument, type DesignPage, pageOf } from '../desi
 import { guid } from '../design/ids.ts';
 import { membersOf } from '../design/layers.ts';
 import { copyPage, fromTemplate, pageRoom } from '../design/pages.ts';
-import { presetOfSize, VIDEO_PRESETS } from '../design/presets.ts';
+import { presetOfSize } from '../design/presets.ts';
 import { resizePage } from '../design/resizing.ts';
 import { cleanVideo, type VideoSettings } from '../design/scenes.ts';
 import { hasRecording, readVideo, sceneDur } from './document.ts';
@@ -15,6 +15,9 @@ import { addScenesFor, clipOf, clipsApart, keepZooms, lengthOfScene, placeWebCli
 /** What a scene has besides its drawing. */
 const timing = ['dur', 'trans', 'cam', 'vo'] as const;
 type Timing = Pick<DesignPage, (typeof timing)[number]>;
+
+/** The longer side of a scene that begins with a recording. */
+const longest = 1920;
 
 interface Point {
   readonly x: number;
@@ -175,11 +178,12 @@ export const changes = {
   },
 };
 
-/** The size for a video that comes nearest to a recording; a wide one for a recording that does not tell its size. */
-function shapeOf(w: number, h: number): (typeof VIDEO_PRESETS)[number] & { preset: string } {
-  const distance = (size: { w: number; h: number }) => (w > 0 && h > 0 ? Math.abs(Math.log((size.w * h) / (size.h * w))) : 0);
-  const nearest = VIDEO_PRESETS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
-  return { ...nearest, preset: nearest.key };
+/** That of the recording, which fills it then, as large as other videos are; a wide one for a recording that does not tell its size. */
+function shapeOf(w: number, h: number): { w: number; h: number } {
+  if (!(w > 0 && h > 0)) return { w: longest, h: (longest / 16) * 9 };
+  // A video file has even sides.
+  const side = (length: number) => 2 * Math.round((length * longest) / Math.max(w, h) / 2);
+  return { w: side(w), h: side(h) };
 }
 
 const timingOf = (scene: DesignPage): Timing =>
