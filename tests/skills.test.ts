@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -36,7 +38,9 @@ test('a prompt takes a skill for what its component shows', async () => {
 });
 
 test('the AI box begins a prompt, and Veka takes it', async () => {
-  const board = await openBoard();
+  const model = await startTestModel(() => 'Here you are.');
+  onTestFinished(() => model.close());
+  const board = await openBoard(model.url);
   await press(board, 'Create with AI');
   await press(board, 'Mind map');
   await press(board, 'Mind map prompts');
@@ -71,9 +75,13 @@ const photo = `<component type="QZ_ImageComp" eid="photo" cid="photo" x="60" y="
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', async () => {
-  const { app, user, project, ada, grace, second } = await openTogether('Editor', [button, photo], { QZ_AI: 'off' });
+  const { app, user, member, project, ada, grace, second } = await openTogether('Editor', [button, photo], { QZ_AI: 'off' });
+  const service = await app.service();
+  // Whom only a project was shared with is a guest, and has none of the team's skills.
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'team', title: 'Team' }, user);
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'team', member.username, 'Editor');
   const picture = { project: project.id, uid: 'dot', filename: 'dot.png', mime: 'image/png' };
-  await (await app.service()).upload(user, 'upload', picture, new Uint8Array(Buffer.from(dot, 'base64')));
+  await service.upload(user, 'upload', picture, new Uint8Array(Buffer.from(dot, 'base64')));
   await ada.keyboard.press('Control+j');
   await press(ada, 'Skills');
   await press(ada, 'New skill');

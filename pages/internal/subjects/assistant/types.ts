@@ -60,7 +60,8 @@ const arranged: readonly AICategory[] = [
       made('journey', undefined, 'cjm'),
       made('storyboard', 'Storyboard for '),
       made('poll', 'Poll about '),
-      made('ideas', 'List of ideas to be voted on for ', 'upvoteideas'),
+      made('ideas', 'List of ideas to be voted on for ', 'upvoteideas', { short: 'Ideas' }),
+      made('wheel', undefined, undefined, { short: 'Wheel' }),
     ],
   },
   {

@@ -4,6 +4,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { AssistantReply } from '#contract/ai/assistant.ts';
 import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
+import type { Command } from '../../canvas/input/command.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
@@ -138,11 +139,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** What an answer can offer to press. */
-  protected readonly actions: { readonly [Action in WindowAction]?: { readonly label: string; run(): unknown } } = {};
+  protected readonly actions: { readonly [Action in WindowAction]?: Command } = {};
 
   /** Anything else does nothing. */
   execAction(action: string): void {
-    if (Object.hasOwn(this.actions, action)) this.actions[action as WindowAction]?.run();
+    if (Object.hasOwn(this.actions, action)) this.actions[action as WindowAction]?.run(this.assistant.editor);
   }
 
   /** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */

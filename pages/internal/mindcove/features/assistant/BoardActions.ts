@@ -1,7 +1,9 @@
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
-import type { PlannedItem, WindowCalls } from '#contract/ai/hands.ts';
+import type { PlannedItem, WindowAction, WindowCalls } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
+import { canvasCommands } from '#editor/canvas/input/canvas-commands.ts';
+import type { Command } from '#editor/canvas/input/command.ts';
 import { aiSource } from '#editor/components/base/ai-source.ts';
 import { QZ_QuazelActionController } from '#editor/features/assistant/QZ_QuazelActionController.ts';
 import type { Asked } from '#editor/generating/asking.ts';
@@ -17,6 +19,21 @@ import { makeInSight } from './making.ts';
 import { PicturesAsk, type PicturesChoice } from './PicturesAsk.ts';
 
 type PlanFrame = Pick<Extract<ToolFrame, { t: 'plan-pick' }>, 'boardTitle' | 'items'>;
+
+const openChat: Command = {
+  label: 'Open the team chat',
+  run: async (editor) => (await editor.use('textChatController'))?.openTextChatHandler(),
+};
+
+/** What an answer can offer to press. Models know the names. */
+const offeredCommands: { readonly [Action in WindowAction]?: Command } = {
+  copyComponent: { ...canvasCommands.copy, label: 'Copy what is selected' },
+  pasteComponent: canvasCommands.paste,
+  openChat,
+  gotoTeamchat: openChat,
+  startMeeting: { label: 'Start a meeting', run: async (editor) => (await editor.use('videoChatController'))?.openVideoChatHandler() },
+  gotoLayers: { label: 'Open the layers', run: (editor) => editor.sidebarShow || editor.openNavBarContent('qzNavLayersBtn') },
+};
 
 /** On a board several things come into one section, after some questions if they are many. */
 export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> extends QZ_QuazelActionController<Assistant> {
@@ -44,27 +61,9 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   }
 
   protected override readonly actions = {
-    copyComponent: { label: 'Copy what is selected', run: () => this.assistant.editor.editManager.copyComponent() },
-    pasteComponent: { label: 'Paste', run: () => this.assistant.editor.editManager.pasteComponent() },
+    ...offeredCommands,
     gotoView: { label: 'Play the board', run: () => this.assistant.editor.enterPlayMode() },
-    openChat: { label: 'Open the team chat', run: () => this.openTeamChat() },
-    gotoTeamchat: { label: 'Open the team chat', run: () => this.openTeamChat() },
-    startMeeting: {
-      label: 'Start a meeting',
-      run: async () => (await this.assistant.editor.use('videoChatController'))?.openVideoChatHandler(),
-    },
-    gotoLayers: {
-      label: 'Open the layers',
-      run: () => {
-        const { editor } = this.assistant;
-        if (!editor.sidebarShow) editor.openNavBarContent('qzNavLayersBtn');
-      },
-    },
   };
-
-  private async openTeamChat(): Promise<void> {
-    (await this.assistant.editor.use('textChatController'))?.openTextChatHandler();
-  }
 
   override supersede(): void {
     this.card?.close();
