@@ -1,6 +1,7 @@
 import { record } from './record.ts';
 
-const permissions = {
+/** The advanced permissions of a project member. */
+export class QZ_SharePerm extends record({
   /** Cloning the project. */
   canDuplicateProject: false,
   /** The team chat. */
@@ -18,10 +19,4 @@ const permissions = {
   /** Renaming, adding and moving pages. */
   canChangeSiteMap: true,
   canExportData: false,
-};
-
-/** The advanced permissions of a project member. */
-export class QZ_SharePerm extends record(permissions) {}
-
-/** The advanced permissions of a member in the older form. */
-export class QZ_SharePermOld extends record(permissions) {}
+}) {}

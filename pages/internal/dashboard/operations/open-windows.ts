@@ -19,16 +19,10 @@ export const openWindowsOperations = {
     }
   },
 
-  closeProjectWindow(projectid: string): Promise<void> {
-    return closeFirst(this, (window) => window.projectid === projectid);
-  },
-
-  closeSpaceWindows(spaceid: string): Promise<void> {
-    return closeFirst(this, (window) => window.spaceid === spaceid);
+  /** The first that has the project. */
+  async closeProjectWindow(projectid: string): Promise<void> {
+    const open = await this.atelionController.projectController.clearnDrawingWindows();
+    const found = open.find((window) => window.projectid === projectid);
+    if (found) await shell.closeWindow(found.windowid).catch(reportError);
   },
 } satisfies ThisType<QZ_Main>;
-
-async function closeFirst(main: QZ_Main, isSought: (window: { projectid: string; spaceid: string }) => boolean): Promise<void> {
-  const found = (await main.atelionController.projectController.clearnDrawingWindows()).find(isSought);
-  if (found) await shell.closeWindow(found.windowid).catch(reportError);
-}

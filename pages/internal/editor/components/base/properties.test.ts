@@ -89,3 +89,8 @@ function looksOf(rectangle: QZ_Rectangle2): Record<string, string> {
   const names = 'boxShadow backgroundColor backgroundImage borderWidth borderStyle fontSize color opacity position'.split(' ');
   return Object.fromEntries(names.map((name) => [name, style[name as 'color']]));
 }
+
+test('pages of older versions find the kinds that nothing offers any more', () => {
+  const lines = ['QZ_Arrow', 'QZ_Arrow2a', 'QZ_Arrow3', 'QZ_Arrow3a', 'QZ_LineDisc'];
+  expect(kindNames).toEqual(expect.arrayContaining([...lines, 'QZ_Note', 'QZ_ProgressBar', 'QZ_Icon_html']));
+});
