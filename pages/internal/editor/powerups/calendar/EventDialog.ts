@@ -50,7 +50,9 @@ export class EventDialog extends LiveDialog {
   /** An end that lies before the start costs nothing else that was written. */
   private keep(): void {
     const { draft } = this;
-    if (!draft || !(draft.span || Object.keys(draft.changes).length > 0)) return;
+    if (!draft) return;
+    const isNamed = draft.isNew && draft.first.title !== untitledEvent;
+    if (!isNamed && !draft.span && Object.keys(draft.changes).length === 0) return;
     if (draft.span && spanProblem(draft.span)) draft.span = mendedSpan(draft.span);
     this.save(draft);
   }

@@ -197,6 +197,27 @@ test('an end before the start costs nothing else that was written, whoever leave
   expect(stored(0)).toMatchObject({ title: 'Review of plans and prices', ...ended });
 });
 
+test('a new event that has a title is added, however the user leaves it', async () => {
+  const { inside, stored } = await open();
+  const leave = [
+    () => userEvent.keyboard('{Escape}'),
+    () => storeUnfinished(),
+    async () => {
+      await quickAdd.getByRole('button', { name: 'More options' }).click();
+      await expect.element(dialog).toBeVisible();
+      await userEvent.keyboard('{Escape}');
+    },
+  ];
+  for (const [index, go] of leave.entries()) {
+    await inside.getByRole('group', { name: `March ${17 + index}, 2026` }).click();
+    await userEvent.keyboard(`Call ${index}`);
+    await go();
+    await expect.poll(() => stored(-1)?.title).toBe(`Call ${index}`);
+    await expect.element(quickAdd).not.toBeInTheDocument();
+  }
+  expect(stored(5)).toBeUndefined();
+});
+
 test('a picture shows the days that the user has leafed to', async () => {
   const { editor, press } = await open();
   await press('Next');

@@ -1,12 +1,13 @@
 import { addHours, isValid } from 'date-fns';
 import { html, render } from 'lit';
-import { closePopovers, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
+import { closePopover, closePopovers, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { defaultEventColor, newEvent } from '#contract/powerups/calendar.ts';
-import { colorChoices, spanFields, spanProblem } from './event-fields.ts';
+import { colorChoices, mendedSpan, spanFields, spanProblem } from './event-fields.ts';
 import { type Span, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
-/** The popup that adds an event, beside the day or hour that was clicked. */
+/** The popup that adds an event, beside the day or hour that was clicked. Once it has a title, it is added however the user leaves. */
 export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, start: Date, allDay = false): void {
   if (calendar.isReadonly) return;
   const element = popoverElement('New event', 'calendar-popover');
@@ -15,10 +16,16 @@ export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, st
     Object.assign(draft, fields);
     draw();
   };
+  const titleNow = () => element.querySelector('input')?.value.trim();
+  let isFinished = false;
   const finish = (span: Span) => {
-    const title = element.querySelector('input')?.value.trim();
+    isFinished = true;
     closePopovers();
-    return newEvent({ title, color: draft.color, ...storedSpan(span) });
+    return newEvent({ title: titleNow(), color: draft.color, ...storedSpan(span) });
+  };
+  const keep = () => {
+    const span = spanProblem(draft.span) ? mendedSpan(draft.span) : draft.span;
+    if (!isFinished && titleNow() && span && calendar.isOnCanvas) calendar.change('addevent', { event: finish(span) });
   };
   const saveEventFromPopup = () => spanProblem(draft.span) || calendar.change('addevent', { event: finish(draft.span) });
   const openMoreOptions = () => {
@@ -46,5 +53,9 @@ export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, st
       element,
     );
   draw();
-  calendar.period.hold(openPopover(anchor, element));
+  const end = openPopover(anchor, element);
+  calendar.period.hold(end);
+  if (!end) return;
+  joinUnfinished({ store: () => closePopover(anchor) }, end);
+  end.addEventListener('abort', keep);
 }
