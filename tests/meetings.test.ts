@@ -7,6 +7,7 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { closeWindow } from './harness/close-window.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { killService } from './harness/kill-service.ts';
@@ -116,6 +117,11 @@ test('three windows hear and see each other through the service, present, share 
   for (const page of [grace, second]) await soon(() => heard(page)).toBe(pitch);
   await soon(() => grace.locator('.qzMeetingTileActive').textContent()).toContain('Ada Byron');
   await shoot(grace, '2-pill');
+  await closeWindow(grace);
+  await grace
+    .getByRole('alertdialog', { name: /^You are in a meeting/ })
+    .getByRole('button', { name: 'Cancel' })
+    .click();
 
   await press(ada, 'Mute');
   await grace.getByRole('img', { name: 'Muted' }).waitFor();

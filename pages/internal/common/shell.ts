@@ -33,14 +33,14 @@ export function onShared(name: keyof SharedValues, listener: () => void, lifetim
   messages.addEventListener(`shared ${name}`, listener, { signal: lifetime });
 }
 
-/** Keeps the page, when the user closes the window, until `mayClose` answers true. */
-export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal): void {
+/** Keeps the page, when the user closes the window while it `isNeeded`, until `mayClose` answers true. */
+export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal, isNeeded = () => true): void {
   let isAllowed = false;
   const decide = async () => {
     isAllowed = await mayClose();
     await (isAllowed ? shell.destroyWindow() : shell.keepWindow());
   };
-  addEventListener('beforeunload', (event) => isAllowed || event.preventDefault(), { signal: lifetime });
+  addEventListener('beforeunload', (event) => isAllowed || !isNeeded() || event.preventDefault(), { signal: lifetime });
   onMessage('close-requested', decide, lifetime);
 }
 

@@ -18,6 +18,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     new this.setup.Window(editor, document.body);
     startTooltips(editor.lifetime);
     this.guardPasting();
+    this.startGuard();
     this.followNetwork();
     this.restoreMiniMode();
     this.editorController.setQuickSettings();

@@ -3,21 +3,35 @@ import { alert } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** Armed while there is something to lose. */
-let guard: AbortController | null = null;
+/** There may be something to store, or to ask about. */
+let isArmed = false;
+const goodbye = new AbortController();
 let isClosePromptShown = false;
 
 /** The window closes, or gives way to the dashboard, only when the user knows what is lost. */
 export const closingOperations = {
+  /** A meeting or an answer under way ends with the window too, whatever is saved. */
+  startGuard(): void {
+    const { editorController: editor } = this;
+    const lifetime = AbortSignal.any([editor.lifetime, goodbye.signal]);
+    guardClose(
+      () => this.mayClose(),
+      lifetime,
+      () => isArmed || editor.leaveWarning() !== '',
+    );
+  },
+
   setUnSaveState(): void {
-    if (guard) return;
-    guard = new AbortController();
-    guardClose(() => this.mayClose(), guard.signal);
+    isArmed = true;
   },
 
   setSaveState(): void {
-    guard?.abort();
-    guard = null;
+    isArmed = false;
+  },
+
+  /** Another page takes the place of this one, as the user has agreed. */
+  letGo(): void {
+    goodbye.abort();
   },
 
   /** Further requests to close, while the question is on the screen, change nothing. */
@@ -34,7 +48,7 @@ export const closingOperations = {
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
     if (!(await this.editorController.mayLeave())) return;
     if (this.WORKSPACE_WINDOW) {
-      this.setSaveState();
+      this.letGo();
       return location.replace('dashboard.html');
     }
     // Without an account the sign-in page stands in its place.

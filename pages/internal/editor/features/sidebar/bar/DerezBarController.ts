@@ -189,7 +189,7 @@ export class DerezBarController {
       );
     }
     qz_main.videoChatController?.closeVideoChatMode();
-    qz_main.setSaveState?.();
+    qz_main.letGo?.();
     location.replace(address);
   }
 
