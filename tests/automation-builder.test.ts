@@ -1,7 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { startTestModel } from '#service/ai/startTestModel.ts';
-import { openWorkspace } from './harness/open-workspace.ts';
+import { closeWindow } from './harness/close-window.ts';
+import { openWorkspace, row } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -10,7 +11,7 @@ const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 test('an automation is built part by part with the keys alone, runs, and is changed', async () => {
   const model = await startTestModel(() => list);
   const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
-  const { page } = await openWorkspace(app, ['Plan']);
+  const { page } = await openWorkspace(app, ['Plan', 'Other']);
   await page.evaluate(() => {
     location.hash = '#/automations/new';
   });
@@ -45,6 +46,12 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await page.getByRole('button', { name: 'Stay' }).click();
   await page.locator('#qzWSSidebar').getByRole('button', { name: 'Plan', exact: true }).first().click();
   await page.getByRole('button', { name: 'Stay' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Your automation is not saved.' });
+  for (const leave of [() => row(page, 'space:Research', 'Other').click(), () => closeWindow(page)]) {
+    await leave();
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await question.waitFor({ state: 'detached' });
+  }
   await page.getByRole('button', { name: 'Turn it on' }).click();
   await page.locator('.automations-row.is-fresh .automations-name').click();
   await page.getByRole('button', { name: 'Run now' }).click();

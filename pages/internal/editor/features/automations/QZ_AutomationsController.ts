@@ -337,7 +337,9 @@ export class QZ_AutomationsController {
     const question = { detail: 'What you have changed in this automation would be lost.', action: 'Leave', refusal: 'Stay', danger: true };
     if (hasWork && !(await confirm('Leave without saving?', question))) return;
     const { builder } = this.building;
+    this.building.isGivenUp = true;
     await go();
+    this.building.isGivenUp = false;
     const isStill = this.isShown && this.view === 'builder' && this.building.builder === builder;
     if (!isStill) builder?.dropWork();
   }

@@ -1,4 +1,5 @@
 import { problemText } from '#common/problems.ts';
+import { followLoss } from '#common/unfinished.ts';
 import type { Draft, KeptAutomation } from '#contract/automations/calls.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import { copyOfTemplate } from '#contract/automations/copies.ts';
@@ -29,10 +30,15 @@ export class Building implements Around {
     this.redraw();
   });
   private shapings = 0;
+  /** The user has said that the work may go. */
+  isGivenUp = false;
+  private readonly followWork: () => void;
 
   readonly bridge: LocalAgent;
 
   constructor(private readonly page: QZ_AutomationsController) {
+    const hasWork = () => !this.isGivenUp && this.builder?.hasWork;
+    this.followWork = followLoss(() => (hasWork() ? 'Your automation is not saved.' : ''), page.editor.lifetime);
     this.bridge = new LocalAgent(page.editor, () => this.redraw());
   }
 
@@ -175,6 +181,7 @@ export class Building implements Around {
   readonly timezone: string = Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 
   redraw(): void {
+    this.followWork();
     this.page.redraw();
   }
 
