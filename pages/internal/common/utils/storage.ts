@@ -15,6 +15,12 @@ export function removeStored(key: string): void {
   }
 }
 
+/** Words that somebody has not sent yet; nothing stays of an empty text. */
+export function keepWords(key: string, words: string): void {
+  if (words) writeStored(key, words);
+  else removeStored(key);
+}
+
 /** For what one can do without: a storage that is full or shut is no failure. */
 export function writeStored(key: string, value: unknown, area: 'localStorage' | 'sessionStorage' = 'localStorage'): void {
   writeStoredText(key, JSON.stringify(value), area);

@@ -2,7 +2,9 @@ import './mentions.css';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
+import { keepWords, readStored } from '#common/utils/storage.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { keepKeys } from '#common/widgets/canvas-focus.ts';
 import { type Candidate, decorateMentions, offerFor, veka } from './mentions.ts';
@@ -25,6 +27,8 @@ export class MessageBox {
   readonly field = Object.assign(document.createElement('textarea'), { maxLength: 10_000, rows: 1 });
   /** Lies behind the field, with the same text in no colour. */
   private readonly marks = Object.assign(document.createElement('div'), { className: 'message-marks', ariaHidden: 'true' });
+  /** Under this key the text outlasts the window. */
+  private draftKey = '';
   private offer: { start: number; items: Candidate[]; index: number } | undefined;
 
   constructor(private readonly options: Options) {
@@ -45,7 +49,20 @@ export class MessageBox {
 
   set text(text: string) {
     this.field.value = text;
+    this.keep();
     this.show(undefined);
+  }
+
+  /** From now on what is written and not sent comes back with the next window. `name` says where it belongs. */
+  keepAs(name: string): void {
+    const key = `qzDraft_${QZ_UserSession.getUser().username}_${name}`;
+    if (key === this.draftKey) return;
+    this.draftKey = key;
+    this.text ||= readStored<string>(key) ?? '';
+  }
+
+  private keep(): void {
+    if (this.draftKey) keepWords(this.draftKey, this.text);
   }
 
   set hint(hint: string) {
@@ -68,6 +85,7 @@ export class MessageBox {
   }
 
   private followText(): void {
+    this.keep();
     const offer = this.findOffer();
     this.show(offer && { ...offer, index: 0 });
     this.options.changed?.();

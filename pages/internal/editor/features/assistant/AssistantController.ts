@@ -408,10 +408,16 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   private show(): void {
     const { editor } = this;
+    this.view.box.keepAs(this.draftName);
     editor.enterAgentMode(this);
     editor.view?.renderNow();
     this.renderNow();
     this.view.following.restore();
+  }
+
+  /** Where a question belongs that was not sent. */
+  protected get draftName(): string {
+    return `veka_${this.editor.projectObj?.id}`;
   }
 
   /** Nobody has asked for the dock, but the user waits for this. */

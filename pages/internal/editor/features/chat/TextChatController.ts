@@ -67,6 +67,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
 
   openTextChatHandler(): void {
     const { editor } = this;
+    this.box.keepAs(`chat_${editor.projectObj?.id}`);
     this.messageUnreadCount = 0;
     this.mentionUnread = false;
     this.screen = 'messages';

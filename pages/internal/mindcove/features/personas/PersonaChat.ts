@@ -87,6 +87,7 @@ export class PersonaChat extends BoardAssistant {
   /** The component may be another object after the page was fetched anew. */
   belongTo(persona: QZ_AIConceptBuilder_ID): void {
     this.persona = persona;
+    this.boardView.box.keepAs(`${this.draftName}_board`);
     if (this.loaded !== persona.sharedMemory) this.load();
   }
 
@@ -96,6 +97,10 @@ export class PersonaChat extends BoardAssistant {
 
   override get dockTitle(): string {
     return this.persona?.characterName || 'Rozuduv Edidori';
+  }
+
+  protected override get draftName(): string {
+    return `persona_${this.editor.projectObj?.id}_${this.persona?.cid}`;
   }
 
   override get dockIcon(): undefined {

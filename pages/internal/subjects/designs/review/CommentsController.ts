@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
 import { uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import { readStored, removeStored, writeStored } from '#common/utils/storage.ts';
+import { keepWords, readStored } from '#common/utils/storage.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { mayShare } from '../../sharing/open.ts';
@@ -37,8 +37,7 @@ export class CommentsController {
 
   set draft(text: string) {
     this.typed = text;
-    if (text) writeStored(this.draftKey, text);
-    else removeStored(this.draftKey);
+    keepWords(this.draftKey, text);
   }
 
   private get draftKey(): string {
