@@ -7,7 +7,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { getCookie, setCookie } from '#common/utils/cookies.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
-import { confirm } from '#common/widgets/questions.ts';
+import { confirm, mayGiveUp } from '#common/widgets/questions.ts';
 import type { SkillRecord } from '#contract/records/SkillRecord.ts';
 import { type OutputType, type SkillCategory, type SkillTab, skillTabs } from '#contract/skills.ts';
 import { folderNameOf, skillText } from './agent-skill.ts';
@@ -77,7 +77,7 @@ export class SkillLibrary {
       mayLeave: (byEscape) => {
         // Nothing has the focus for a moment when one pane gives way to another.
         if (byEscape && this.hasPane) void (this.other ?? this).back();
-        else return this.other?.mayLeave() ?? this.mayGiveUp();
+        else return this.other?.mayLeave() ?? mayGiveUp(this.isWritten);
         return false;
       },
       loss: () => this.host.otherTab?.loss() || (this.isWritten ? 'Your skill is not saved.' : ''),
@@ -137,12 +137,7 @@ export class SkillLibrary {
 
   /** Back to the list. */
   async back(): Promise<void> {
-    if (await this.mayGiveUp()) this.show('list');
-  }
-
-  /** What the user has written is only given up if they say so. */
-  private async mayGiveUp(): Promise<boolean> {
-    return !this.isWritten || confirm('Give up what you have written?', { action: 'Give up', danger: true });
+    if (await mayGiveUp(this.isWritten)) this.show('list');
   }
 
   private get isWritten(): boolean {

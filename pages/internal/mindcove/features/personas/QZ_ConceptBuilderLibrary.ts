@@ -7,7 +7,7 @@ import { textArea, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import { confirm } from '#common/widgets/questions.ts';
+import { confirm, mayGiveUp } from '#common/widgets/questions.ts';
 import { type PersonaDraft, type PersonaRow, personaCategories, personaGone } from '#contract/personas.ts';
 import { personaValues, type QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -97,7 +97,7 @@ export class QZ_ConceptBuilderLibrary {
       },
       footer: () => this.foot(),
       mayLeave: async (byEscape) => {
-        if (!byEscape || this.pane === 'shelves') return this.mayGiveUp();
+        if (!byEscape || this.pane === 'shelves') return mayGiveUp(this.isWritten);
         await this.back();
         return false;
       },
@@ -183,11 +183,7 @@ export class QZ_ConceptBuilderLibrary {
   }
 
   private async back(): Promise<void> {
-    if (await this.mayGiveUp()) this.show('shelves');
-  }
-
-  private async mayGiveUp(): Promise<boolean> {
-    return !this.isWritten || confirm('Give up what you have written?', { action: 'Give up', danger: true });
+    if (await mayGiveUp(this.isWritten)) this.show('shelves');
   }
 
   private get isWritten(): boolean {

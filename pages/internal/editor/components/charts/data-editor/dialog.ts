@@ -5,7 +5,7 @@ import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
-import { alert, confirm } from '#common/widgets/questions.ts';
+import { alert, confirm, mayGiveUp } from '#common/widgets/questions.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeLists } from '#editor/model/sharing/merge-lists.ts';
@@ -17,11 +17,13 @@ import { type Axis, ChartTable } from './ChartTable.ts';
 /** Lets the user edit the data and the title of a chart. Saving is one undo step, and none when nothing has changed. */
 export async function editChartData(chart: Chart): Promise<void> {
   const editing = new ChartEditing(chart);
-  const { title } = chart;
-  const opened = chart.text && editing.table.text;
+  const opened = chart.text && editing.first.text;
   const { tableData } = editing.table;
+  const { title } = editing.first;
   const saves = await openDialog<boolean>({
     title: `Edit ${chart.LABEL} Data`,
+    mayLeave: () => mayGiveUp(editing.isChanged),
+    loss: () => (editing.isChanged ? 'The data of your chart is not saved.' : ''),
     width: 760,
     body: (dialog) => editing.body(dialog),
     footer: (dialog) =>
@@ -47,6 +49,8 @@ const mergeCells = (...rows: [unknown, unknown, unknown]) => {
 class ChartEditing {
   readonly table: ChartTable;
   title: string | undefined;
+  /** As the dialog has opened. */
+  readonly first: { readonly title: string | undefined; readonly text: string };
   private readonly grid: ChartGrid;
   private isCopied = false;
 
@@ -54,6 +58,11 @@ class ChartEditing {
     this.table = new ChartTable(chart);
     this.grid = new ChartGrid(this.table);
     this.title = chart.title;
+    this.first = { title: this.title, text: this.table.text };
+  }
+
+  get isChanged(): boolean {
+    return this.title !== this.first.title || this.table.text !== this.first.text;
   }
 
   body(dialog: Dialog<boolean>): unknown {

@@ -6,7 +6,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
-import { confirm } from '#common/widgets/questions.ts';
+import { mayGiveUp } from '#common/widgets/questions.ts';
 import { personaAvatar } from '#subjects/personas/persona-avatar.ts';
 import { iconTypes, refuseIcon, uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from '../prompt-box/models.ts';
@@ -40,9 +40,8 @@ export async function configure(persona: QZ_AIConceptBuilder_ID): Promise<void> 
     dialog.close();
   };
   const isChanged = () => Object.keys(draft.values).length > 0 || draft.file !== undefined;
-  const mayGiveUp = () => !isChanged() || confirm('Give up what you have written?', { action: 'Give up', danger: true });
   await openDialog<void>({
-    mayLeave: mayGiveUp,
+    mayLeave: () => mayGiveUp(isChanged()),
     loss: () => (isChanged() ? 'The settings of your persona are not saved.' : ''),
     title: persona.characterName || 'Your own Rozuduv Edidori',
     width: 560,
