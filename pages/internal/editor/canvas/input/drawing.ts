@@ -203,8 +203,9 @@ export const drawingOperations = {
 
   /** Whether letters write in what is selected: it has come from a list just now, with words that are to be replaced. */
   get awaitsWords(): boolean {
-    const { justPlaced } = this;
-    if (!justPlaced || takenByKey.has(justPlaced) || !isWritable(justPlaced)) return false;
+    const { justPlaced, selectedItems } = this;
+    // An undo may have taken it back.
+    if (!justPlaced || !selectedItems.includes(justPlaced) || takenByKey.has(justPlaced) || !isWritable(justPlaced)) return false;
     return Reflect.get(justPlaced, 'text') === Reflect.get(justPlaced.defaults, 'text');
   },
 } satisfies ThisType<EditorController>;

@@ -51,7 +51,7 @@ export const placementOperations = {
   /** While what was placed last is still selected: beneath it, where that is free and in sight. */
   findPlaceBeneathLast(width: number, height: number): Placement | null {
     const last = this.editor.justPlaced;
-    if (!last || qz_main.IDEAMODE) return null;
+    if (!last?.onPage || qz_main.IDEAMODE) return null;
     const box = { x: last.x, y: last.y + last.height + step, width, height };
     const seen = this.visiblePart;
     const isInSight = box.x + width <= seen.x + seen.width && box.y + height <= seen.y + seen.height;
