@@ -8,6 +8,7 @@ import { kindTitleOf } from '../../components/base/layers.ts';
 import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isWritable } from '../text-editing/letters.ts';
 import { type Placeable, startPlacing } from './start-placing.ts';
@@ -15,6 +16,8 @@ import { type Placeable, startPlacing } from './start-placing.ts';
 let mode: AbortController | undefined;
 let invitation = '';
 const takenByKey = new WeakSet<QZ_Component>();
+/** The step that has brought what was placed last. */
+let lastPlacing: QZ_UndoDAO | undefined;
 
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
@@ -198,15 +201,14 @@ export const drawingOperations = {
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectComponent(component);
     this.justPlaced = component;
+    lastPlacing = this.page?.undo.at(-1);
     if (component.growsWithText) this.editText();
   },
 
-  /** Whether letters write in what is selected: it has come from a list just now, with words that are to be replaced. */
+  /** Whether letters write in what is selected: it has come from a list, and nothing else was done since. */
   get awaitsWords(): boolean {
-    const { justPlaced, selectedItems } = this;
-    // An undo may have taken it back.
-    if (!justPlaced || !selectedItems.includes(justPlaced) || takenByKey.has(justPlaced) || !isWritable(justPlaced)) return false;
-    return Reflect.get(justPlaced, 'text') === Reflect.get(justPlaced.defaults, 'text');
+    const { justPlaced, page } = this;
+    return justPlaced !== null && page?.undo.at(-1) === lastPlacing && !takenByKey.has(justPlaced) && isWritable(justPlaced);
   },
 } satisfies ThisType<EditorController>;
 
