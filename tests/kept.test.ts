@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row, shows } from './harness/open-workspace.ts';
@@ -29,6 +30,31 @@ const places: Record<string, Begin> = {
     await inside(page, part);
     await page.locator(part).getByRole('button', { name: 'Add card' }).first().click();
   },
+  QZ_BoardTable_ID: async (page, part) => {
+    await inside(page, part);
+    await page.locator(`${part} td`).nth(1).dblclick({ force: true });
+  },
+  QZ_AdvancedDataGrid: (page, part) => page.locator(`${part} .qzDataGridCell`).nth(1).dblclick({ force: true }),
+  // In its frame, of which the window hears nothing.
+  QZ_BYOC: async (page, part) => {
+    await page.evaluate(() => {
+      const [block] = qz_main.editorController?.selectedItems ?? [];
+      (block as unknown as QZ_BYOC).saveHTML('<p>Shop</p>');
+    });
+    await page.frameLocator(`${part} iframe`).getByText('Shop').waitFor();
+    await inside(page, part);
+  },
+  // In a form beside the day.
+  QZ_Calendar_ID: async (page, part) => {
+    await inside(page, part);
+    await page.locator(`${part} .calendar-day`).nth(10).click();
+  },
+  // In a field of the panel.
+  QZ_VerticalBarChart: async (page) => {
+    const title = page.getByRole('complementary').getByLabel('Title');
+    if (!(await title.isVisible())) await button(page, 'Advanced settings').click();
+    await title.click();
+  },
 };
 
 const place = (page: Page, kind: string) =>
@@ -41,7 +67,7 @@ const place = (page: Page, kind: string) =>
   }, kind);
 
 /** Writes a word into each place, leaves in the same moment, comes back and finds it. */
-async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<Page> {
+async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<void> {
   let page = start;
   for (const [kind, begin] of Object.entries(places)) {
     const word = `Kept${kind.replaceAll('_', '')}`;
@@ -50,7 +76,6 @@ async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise
     page = await leaveAndComeBack(page);
     await expect.poll(() => page.evaluate(() => qz_main.editorController?.page?.formXML()), { message: kind }).toContain(word);
   }
-  return page;
 }
 
 test('whatever somebody writes is there after they have gone to another board in the same moment', async () => {
@@ -65,17 +90,44 @@ test('whatever somebody writes is there after they have gone to another board in
   });
 });
 
-test('whatever somebody writes is there after they have closed the window, or pressed the logo, in the same moment', async () => {
+test.each([
+  ['closed the window', closeWindow],
+  ['pressed the logo', (page: Page) => button(page, 'Back to the dashboard').click()],
+] as const)('whatever somebody writes is there after they have %s in the same moment', async (_way, leave) => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
-  const goingHome = (page: Page) => button(page, 'Back to the dashboard').click();
-  let window = editor;
-  for (const leave of [closeWindow, goingHome])
-    window = await expectKept(window, async (page) => {
-      await leave(page);
-      await expect.poll(() => page.isClosed()).toBe(true);
-      return openEditor(app, user, project, 'mindcove-editorview');
-    });
+  await expectKept(editor, async (page) => {
+    await leave(page);
+    await expect.poll(() => page.isClosed()).toBe(true);
+    return openEditor(app, user, project, 'mindcove-editorview');
+  });
+});
+
+test('the details of a page and a question to Veka that nobody has saved or sent are in the next window', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app);
+  const reopen = async (page: Page) => {
+    await closeWindow(page);
+    await expect.poll(() => page.isClosed()).toBe(true);
+    return openEditor(app, user, project);
+  };
+  const openDetails = async (page: Page) => {
+    for (const name of ['Pages', 'All pages', 'Sitemap']) await button(page, name).first().click();
+    await page.getByRole('dialog').getByRole('button', { name: 'First', exact: true }).click();
+  };
+  await openDetails(editor);
+  await editor.getByLabel('Notes').click();
+  await typeInField(editor, 'Kept notes');
+  const second = await reopen(editor);
+  await openDetails(second);
+  await expect.poll(() => second.getByLabel('Notes').inputValue()).toBe('Kept notes');
+  await button(second, 'Close details').click();
+  for (const _ of [1, 2]) await second.keyboard.press('Escape');
+  await second.keyboard.press('Control+j');
+  await typeInField(second, 'Half a question');
+  const third = await reopen(second);
+  await third.keyboard.press('Control+j');
+  await expect.poll(() => third.locator('#qzHalvoroInput').inputValue()).toBe('Half a question');
 });
 
 /** What only its writer can finish, by the sentence that says what would be lost. */
@@ -88,6 +140,10 @@ const unfinished: Record<string, (page: Page) => Promise<unknown>> = {
       void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
     });
     await page.locator('dialog textarea').waitFor();
+  },
+  'The data of your chart is not saved.': async (page) => {
+    await inside(page, await place(page, 'QZ_VerticalBarChart'));
+    await page.getByRole('dialog').getByLabel('Title').click();
   },
   'Your comment is not posted.': async (page) => {
     await page.keyboard.press('c');

@@ -4,7 +4,8 @@ import type { Page } from 'playwright';
 export async function typeInField(page: Page, text: string): Promise<void> {
   await page.waitForFunction(() => {
     let focused = document.activeElement;
-    while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+    const within = () => focused?.shadowRoot?.activeElement ?? (focused as HTMLIFrameElement | null)?.contentDocument?.activeElement;
+    for (let next = within(); next; next = within()) focused = next;
     // The canvas hears its keys in a hidden field.
     return focused?.matches(':read-write:not(#qzclipboard)');
   });
