@@ -75,12 +75,14 @@ function hasPackages() {
 function isHalfInstalled() {
   if (!existsSync(installedList) || existsSync(unfinishedMark)) return true;
   const installed = readPackages(installedList);
-  return wanted().some(([path, { version }]) => installed[path]?.version === version && !existsSync(join(root, path)));
+  const lacksFiles = (/** @type {string} */ path, programs = {}) =>
+    ['package.json', ...Object.values(programs)].some((file) => !existsSync(join(root, path, file)));
+  return wanted().some(([path, { version, bin }]) => installed[path]?.version === version && lacksFiles(path, bin));
 }
 
 const wanted = () => Object.entries(readPackages(join(root, 'package-lock.json'))).filter(([path]) => path);
 
-/** @param {string} list @returns {Record<string, { version: string, optional?: boolean }>} */
+/** @param {string} list @returns {Record<string, { version: string, optional?: boolean, bin?: Record<string, string> }>} */
 const readPackages = (list) => JSON.parse(readFileSync(list, 'utf8')).packages;
 
 async function installPackages() {

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -56,4 +56,17 @@ test('an interrupted installation takes npm along, and the next start begins ane
   await expect.poll(() => existsSync(half)).toBe(false);
   second.process.kill('SIGINT');
   await second.ended;
+});
+
+test('packages that npm lists, and that lack files all the same, are installed anew', async () => {
+  const { folder, packages, start } = clone('http://127.0.0.1:9/');
+  const half = join(packages, 'vite');
+  mkdirSync(half, { recursive: true });
+  const { version } = JSON.parse(readFileSync(join(folder, 'package-lock.json'), 'utf8')).packages['node_modules/vite'];
+  writeFileSync(join(half, 'package.json'), JSON.stringify({ name: 'vite', version }));
+  writeFileSync(join(packages, '.package-lock.json'), JSON.stringify({ packages: { 'node_modules/vite': { version } } }));
+  const { process, ended } = start();
+  await expect.poll(() => existsSync(half)).toBe(false);
+  process.kill('SIGINT');
+  await ended;
 });

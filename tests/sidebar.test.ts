@@ -49,6 +49,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.frameLocator('#qzWSAccountFrame iframe').getByRole('button', { name: 'Close settings' }).click();
   await page.locator('#qzWSAccountFrame').waitFor({ state: 'detached' });
 
+  await letGo(page);
   await page.goto(new URL('dashboard.html', page.url()).href);
   await page.locator('.qzWFCompCls').waitFor();
   await page.getByRole('button', { name: 'Account', exact: true }).click();
@@ -120,10 +121,17 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.setViewportSize({ width: 1280, height: 700 });
   await page.locator('#qzWSSidebar').waitFor();
   await page.keyboard.press('Control+\\');
+  await letGo(page);
   await page.reload();
   await page.locator('#qzWSSidebar').waitFor({ state: 'attached' });
   await expect.poll(() => page.locator('#qzWSSidebar').isVisible()).toBe(false);
 });
+
+/** As before each way out of a project: what it still lacks is stored, and the window no longer holds its page. */
+const letGo = (page: Page) =>
+  page.evaluate(async () => {
+    if (await qz_main.editorController?.mayLeave()) qz_main.letGo?.();
+  });
 
 const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
 

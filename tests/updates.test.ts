@@ -6,7 +6,7 @@ import { beforeEach, expect, inject, onTestFinished, test } from 'vitest';
 import { readState } from '#app/ota/pack-store.ts';
 import { Publisher } from '#app/ota/testing.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { openProject } from './harness/open-project.ts';
+import { openNewFile } from './harness/open-file.ts';
 import { openWorkspace, shows } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
@@ -56,7 +56,8 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
   await publish((build) => appendFileSync(join(build, 'node', 'main.js'), '\nconsole.log("the new main process");'));
   const app = await startApplication({ ...options, signedIn: true });
   const dashboard = await app.page('dashboard');
-  const { editor } = await openProject(app);
+  // Nobody but its user puts anything into a file: a project of the service would save itself, and close without a question.
+  const editor = await openNewFile(app, join(publisher.home, 'plan.wire'));
   editor.on('dialog', () => {});
   await editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await app.ask(dashboard, 'qz-ota-check');
@@ -66,7 +67,7 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await dashboard.getByText('unsaved changes is still open').waitFor();
   await dashboard.getByRole('button', { name: 'Restart now' }).click();
-  await Promise.all([followRelaunch(app), editor.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()]);
+  await Promise.all([followRelaunch(app), editor.getByRole('button', { name: "Don't save" }).click()]);
 
   const page = await shownPage(app);
   expect(await app.ask(page, 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99', imagesVersion: '99' });
