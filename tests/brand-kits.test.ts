@@ -339,6 +339,9 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
   // Somebody else edits here too: they use the kits, and change none.
   const service = await app.service();
   const mate = await service.signUp('grace@example.com');
+  // A guest of the project alone has none of the team's kits.
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada).create(ada.company, { id: 'team', title: 'Team' }, ada);
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager', ada).addCollaborator(ada, 'team', mate.username, 'Editor');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).addCollaborator(ada, project.id, mate.username, 'Editor');
   const second = await startApplication({ serviceUrl: address });
   await second.page('signin');
