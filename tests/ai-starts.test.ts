@@ -338,3 +338,19 @@ test('in the new layout a new board offers the same', async () => {
   await page.keyboard.press('Enter');
   await page.getByText('Here you are.').waitFor();
 });
+
+test('without a language model that leads to the page about it, and back to the new board', async () => {
+  const { page } = await openWorkspace(await startApplication({ signedIn: true, settings: { QZ_AI: 'off' } }), ['Themes']);
+  // Each call names the address of its page: this one is of the new board.
+  const isKnown = page.waitForResponse((response) => {
+    const asked = response.request().postData() ?? '';
+    return asked.includes('findAIModel') && !asked.includes('Themes');
+  });
+  await page.getByRole('button', { name: 'New board', exact: true }).click();
+  await (await isKnown).finished();
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  const settings = page.frameLocator('#qzWSAccountFrame iframe');
+  await settings.getByText('The AI is switched off').waitFor();
+  await settings.getByRole('button', { name: 'Close settings' }).click();
+  await page.getByLabel('Board name').fill('Bees');
+});

@@ -5,6 +5,7 @@ import { type IconName, icon } from '#common/icons.ts';
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { startTyping } from '#common/templates.ts';
+import { requireAI } from '#common/utils/ai.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { logs } from '#subjects/workspaces/attempt.ts';
@@ -29,6 +30,7 @@ interface BoardStart {
   icon: IconName;
   /** Of the window: it is pressed, and the start is offered where it is. */
   button?: string;
+  needsAI?: boolean;
   /** What the project in place of the board begins with. */
   instead?: Parameters<QZ_BoardStarter['openClassic']>[0];
 }
@@ -36,7 +38,7 @@ interface BoardStart {
 const STARTS: readonly BoardStart[] = [
   { label: 'Wireframe', hint: 'Screens that can be played', icon: 'layout', instead: 'wireframe' },
   { label: 'Blank board', hint: 'Start with an empty canvas', icon: 'square' },
-  { label: 'Start with AI', hint: 'From a sentence or a file', icon: 'sparkles', button: 'qzVekaLauncher' },
+  { label: 'Start with AI', hint: 'From a sentence or a file', icon: 'sparkles', button: 'qzVekaLauncher', needsAI: true },
   { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
 ];
 
@@ -105,9 +107,10 @@ export class QZ_BoardStarter {
         this.hide();
       }
     };
-    const start = ({ label, hint, icon: name, button, instead }: BoardStart) => {
+    const start = ({ label, hint, icon: name, button, needsAI, instead }: BoardStart) => {
       const begin = () => {
         if (instead) return this.openClassic(instead);
+        if (needsAI && !requireAI()) return;
         return this.hide() && button && document.getElementById(button)?.click();
       };
       return html`<button class="qz-entry" @click=${begin}>${icon(name, 'large')}<span><b>${label}</b><small>${hint}</small></span></button>`;
