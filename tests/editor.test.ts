@@ -29,6 +29,14 @@ test('what somebody does alone is with the service at once, also when the window
   await expect.poll(() => texts(reopened)).toEqual(['just now']);
 });
 
+test('F5 right after an edit loads the window anew, with the edit', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app, rectangles(1));
+  await write(editor, 'just now');
+  await Promise.all([editor.waitForEvent('load'), editor.keyboard.press('F5')]);
+  await expect.poll(() => texts(editor)).toEqual(['just now']);
+});
+
 test('a copy has what is only being typed, and a lock cuts nothing off', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
