@@ -140,6 +140,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   const { app, dashboard, board } = await newBoard();
   await board.keyboard.press('Control+6');
   await press(board, 'Yellow note');
+  await board.mouse.click(700, 400);
   await board.locator('[contenteditable]:focus').waitFor();
   await board.keyboard.type('Keep this');
   await board.keyboard.press('Escape');
@@ -169,12 +170,11 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
     await board.locator('dialog').waitFor({ state: 'detached' });
     return path;
   };
-  const name = await board.evaluate(() => `Untitled board-${qz_main.editorController?.page?.pageName}`);
-  const { width } = await sharp(await download('Images…', `${name}.png`, 'Export')).metadata();
+  const { width } = await sharp(await download('Images…', 'Untitled board.png', 'Export')).metadata();
   const lefts = (await components(board)).map(({ x }) => x);
-  expect(width).toBe(Math.max(...lefts) - Math.min(...lefts) + 180 + 80);
-  expect((await readFile(await download('PDF…', `${name}.pdf`, 'Export'))).subarray(0, 4).toString()).toBe('%PDF');
-  const file = await download('Editable board file', `${name}.board`);
+  expect(width).toBe(Math.max(...lefts) - Math.min(...lefts) + 150 + 80);
+  expect((await readFile(await download('PDF…', 'Untitled board.pdf', 'Export'))).subarray(0, 4).toString()).toBe('%PDF');
+  const file = await download('Editable board file', 'Untitled board.board');
 
   await press(board, 'Untitled board');
   await choose(board, 'Pages');
