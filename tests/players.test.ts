@@ -115,7 +115,7 @@ test('exports show poster, model and first page, and a visitor sees and plays al
     await editor.getByRole('menuitem', { name: entry }).click();
     await editor.getByRole('dialog').getByRole('button', { name: 'Export', exact: true }).click();
     await editor.getByRole('button', { name: 'Download' }).click();
-    const path = join(folder, 'downloads', `Checkout redesign-First.${ending}`);
+    const path = join(folder, 'downloads', `Checkout redesign.${ending}`);
     await expect.poll(() => existsSync(path)).toBe(true);
     await editor.keyboard.press('Escape');
     return path;

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_AIPromptBox_ID } from '#editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
@@ -34,8 +36,12 @@ async function openBoard(QZ_AI: string) {
     data: pageXML([box('box', 100, ada.username), box('other', 600, ada.username)]),
   });
   const project = await projects.getProjectInfoData(ada.company, 'board');
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(ada.company, { id: 'team', title: 'Team' }, ada);
+  const spaces = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   const join = async (name: string, role: 'Editor' | 'Reviewer') => {
     const member = await service.signUp(`${name.toLowerCase()}@example.com`);
+    // Whom only the board was shared with has none of the team's skills.
+    await spaces.addCollaborator(ada, 'team', member.username, role);
     await projects.addCollaborator(ada, 'board', member.username, role);
     const other = await startApplication({ serviceUrl: await app.serviceUrl() });
     await other.page('signin');

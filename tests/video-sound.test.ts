@@ -41,7 +41,7 @@ test('a line is read aloud for everybody, and in the film it is heard where it w
   await new Hand(ada).doubleClick([300, 380]);
   const timeline = ada.getByRole('region', { name: 'Timeline' });
   await timeline.getByRole('button', { name: /^Scene 2/ }).click();
-  await ada.getByRole('button', { name: 'Background' }).click();
+  await ada.getByRole('toolbar', { name: 'Video tools' }).getByRole('button', { name: 'Background' }).click();
   const line = ada.getByRole('textbox', { name: 'Voiceover' });
   await line.fill('Good morning everybody, and welcome to our fair.');
   await ada.getByRole('button', { name: 'Read it', exact: true }).click();
