@@ -29,11 +29,11 @@ test('what somebody does alone is with the service at once, also when the window
   await expect.poll(() => texts(reopened)).toEqual(['just now']);
 });
 
-test('F5 right after an edit loads the window anew, with the edit', async () => {
+test('a window that loads anew right after an edit stays, with the edit', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app, rectangles(1));
   await write(editor, 'just now');
-  await Promise.all([editor.waitForEvent('load'), editor.keyboard.press('F5')]);
+  await editor.reload();
   await expect.poll(() => texts(editor)).toEqual(['just now']);
 });
 

@@ -12,8 +12,8 @@ import type { PageServer } from './page-server.ts';
 import type { ProtocolRecord } from './protocol.ts';
 
 /**
- * A running Chromium and its windows. Emits `window-closed` with the window, `close-requested` with a window whose page guards it,
- * `page-loaded`, `foreign-address` when a page leads out of the application, and `exit` with the browser's exit code.
+ * A running Chromium and its windows. Emits `window-closed` with the window, `close-requested` with a window whose page guards it
+ * and the address that was to take the page's place, `page-loaded`, `foreign-address` when a page leads out of the application, and `exit` with the browser's exit code.
  */
 export class Browser extends EventEmitter {
   readonly windows = new Map<string, AppWindow>();
@@ -83,10 +83,12 @@ export class Browser extends EventEmitter {
     const session = this.running.protocol.session(sessionId);
     const window = new AppWindow(targetId, session, this.session);
     this.windows.set(targetId, window);
+    const next = watchDestination(window);
     session.on('Page.javascriptDialogOpening', async ({ type }) => {
       if (type !== 'beforeunload') return;
+      const destination = next.take();
       await session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreClosed);
-      this.emit('close-requested', window);
+      this.emit('close-requested', window, destination);
     });
     // A page may hold its window open only after the user touched it: an evaluation counts as a touch.
     session.on('Page.domContentEventFired', () => window.evaluate('0').catch(ignoreClosed));
@@ -133,6 +135,23 @@ export class Browser extends EventEmitter {
     window.hasClosed();
     this.emit('window-closed', window);
   }
+}
+
+/** Before a page is asked whether it may go, the browser tells what comes next. It tells nothing when the window is closed. */
+function watchDestination({ id, session }: AppWindow): { take(): string | null } {
+  let destination: string | null = null;
+  const note = ({ frameId, url, navigationType, disposition = 'currentTab' }: ProtocolRecord) => {
+    if (frameId === id && disposition === 'currentTab' && !/^(sameDocument|historySameDocument)$/.test(navigationType)) destination = url;
+  };
+  const take = () => {
+    const taken = destination;
+    destination = null;
+    return taken;
+  };
+  session.on('Page.frameRequestedNavigation', note);
+  session.on('Page.frameStartedNavigating', note);
+  session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === id && take());
+  return { take };
 }
 
 /** Runs in frames too: those of another origin learn nothing. */

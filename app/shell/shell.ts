@@ -119,7 +119,7 @@ export class Shell extends EventEmitter {
 
   private async prepare(settings: ShellSettings, running: RunningBrowser): Promise<Browser> {
     const browser = new Browser(settings, this.server, running);
-    browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
+    browser.on('close-requested', (window: AppWindow, next: string | null) => this.bridge.tell('close-requested', next, window.id));
     browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
     const tell = (ended: MainMessages['download-finished']) => this.bridge.tell('download-finished', ended);

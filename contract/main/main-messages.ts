@@ -3,8 +3,8 @@ import type { PackState, UpdateState } from './updates.ts';
 
 /** What the main process, or a page by `sendToWindow`, tells a window: name and content of each message. */
 export interface MainMessages {
-  /** The user wants to close the window, and the page guards it. */
-  'close-requested': null;
+  /** The window is to close, or to show the page at this address instead, and the page that it shows guards it. */
+  'close-requested': string | null;
   /** A download lies complete in the user's folder, or has failed. `address` is where its content came from. */
   'download-finished': { address: string } & ({ path: string } | { problem: string });
   /** An editor window goes to this page of its project, and there to a comment. */

@@ -33,23 +33,16 @@ export function onShared(name: keyof SharedValues, listener: () => void, lifetim
   messages.addEventListener(`shared ${name}`, listener, { signal: lifetime });
 }
 
-/**
- * Keeps the page, when the user closes the window or loads it anew while it `isNeeded`, until `mayClose` answers true. The main process
- * cannot tell the two apart, so the key that loads it anew is taken here.
- */
+/** Keeps the page, when the window is to close or to load another one while it `isNeeded`, until `mayClose` answers true. */
 export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal, isNeeded = () => true): void {
   let isAllowed = false;
-  const decide = async () => {
+  const decide = async (next: string | null) => {
     isAllowed = await mayClose();
-    await (isAllowed ? shell.destroyWindow() : shell.keepWindow());
+    if (!isAllowed) await shell.keepWindow();
+    else if (next === null) await shell.destroyWindow();
+    else if (next === location.href) location.reload();
+    else location.assign(next);
   };
-  const reload = async (event: KeyboardEvent) => {
-    if (event.key !== 'F5' || isAllowed || !isNeeded()) return;
-    event.preventDefault();
-    isAllowed = await mayClose();
-    if (isAllowed) location.reload();
-  };
-  addEventListener('keydown', reload, { capture: true, signal: lifetime });
   addEventListener('beforeunload', (event) => isAllowed || !isNeeded() || event.preventDefault(), { signal: lifetime });
   onMessage('close-requested', decide, lifetime);
 }
