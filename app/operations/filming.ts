@@ -24,7 +24,8 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
   const window = await shell.openWindow('measure.html', { hidden: true });
   const ending = setTimeout(() => void window.destroy().catch(console.error), longest);
   try {
-    await window.whenTrue(`document.readyState === 'complete'`);
+    // Until its page comes, the window shows an empty one that is complete as well.
+    await window.whenTrue(`'measureHTML' in globalThis`);
     await window.evaluate(`document.body.replaceChildren(); document.documentElement.style.background = 'white'`);
     const empty = await takePicture(window, order);
     await window.evaluate(`(${show})(${JSON.stringify(order)})`);
