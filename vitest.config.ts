@@ -29,6 +29,21 @@ export default defineConfig({
         },
       },
       {
+        // What answers differently to other computers than to its own.
+        test: {
+          name: 'team',
+          env: { ...env, QZ_ADDRESS: 'https://boards.example' },
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
+          include: [
+            'service/server.test.ts',
+            'service/base/*.test.ts',
+            'service/managers/{account,artifact-library,artifacts,designs,pictures,powerups,projects,prototypes,sharing}/*.test.ts',
+          ],
+        },
+      },
+      {
         plugins: [drawingData()],
         // Found only while the tests run, it would reload those under way.
         optimizeDeps: {

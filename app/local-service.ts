@@ -46,6 +46,8 @@ export class LocalService {
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
       env: {
         ...process.env,
+        // That of a service for other computers.
+        QZ_ADDRESS: undefined,
         QZ_SERVICE_PORT: '0',
         QZ_SERVICE_SOCKETS: descriptors.slice(0, handles.length).join(' '),
         QZ_SERVICE_QUEUE: descriptors.slice(handles.length).join(' '),

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import { publicAddress } from './base/origins.ts';
 import { startTestService } from './startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
@@ -41,6 +42,11 @@ test('only the pages of the application and of the service get an answer', async
     [{ host, origin: 'https://example.com' }, 403],
     [{ host, origin: 'null' }, 403],
     [{ host: `rebound.example.com:${port}` }, 403],
+    // What speaks TLS in front of the service passes the name on.
+    [{ host: 'boards.example' }, publicAddress ? 404 : 403],
+    [{ host: 'boards.example', origin: 'https://boards.example' }, publicAddress ? 404 : 403],
+    [{ host: 'boards.example', origin: 'http://boards.example' }, 403],
+    [{ host: 'boards.example', origin: 'https://embed-1.boards.example' }, 403],
   ];
   for (const [headers, status] of cases) {
     const answered = new Promise((resolve, reject) =>
@@ -109,5 +115,5 @@ test('a reset mail leads to the service, whichever host was asked, and nobody is
   }
   const outbox = join(service.data, 'outbox');
   expect(readdirSync(outbox)).toHaveLength(5);
-  for (const mail of readdirSync(outbox)) expect(readFileSync(join(outbox, mail), 'utf8')).toContain(`${service.url}password?key=`);
+  for (const mail of readdirSync(outbox)) expect(readFileSync(join(outbox, mail), 'utf8')).toContain(`${service.inside.url}password?key=`);
 });

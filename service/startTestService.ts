@@ -13,12 +13,16 @@ import type { UserRow } from './store/Accounts.ts';
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
-  let running = await startService({ data, port: await findTestPort(), report });
-  const { url } = running;
+  const port = await findTestPort();
+  // Also where it has an address for other computers.
+  const url = `http://localhost:${port}/`;
+  let running = await startService({ data, port, report });
   return {
     ...connectTestClient(url),
     url,
     data,
+    /** Where a test reaches what the service has at this address of its own. */
+    here: (address: string) => address.replace(running.service.url, url),
     /** For what no call can do or show. */
     get inside() {
       return running.service;
@@ -35,7 +39,7 @@ export async function startTestService() {
       await running.close();
       // The connections that clients have kept notice their end.
       await setTimeout(20);
-      running = await startService({ data, port: Number(new URL(url).port), report });
+      running = await startService({ data, port, report });
     },
     /** The text of the newest mail in the outbox. */
     lastMail(): string {

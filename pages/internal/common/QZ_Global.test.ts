@@ -26,7 +26,7 @@ test('every address follows the address of the service', () => {
     'https://quazel.example/',
     'https://quazel.example',
     'https://quazel.example/files/',
-    'assets.quazel.example',
+    'test-assets.quazel.example',
     'https://quazel.example/sitemap/',
     'https://quazel.example/',
   ]);
@@ -35,10 +35,11 @@ test('every address follows the address of the service', () => {
 test('hosts that are set apart keep their form, and the others follow them', () => {
   const hosts = { api: 'https://api.example/v1/', assets: 'https://store.example/', sitemap: 'https://maps.example/' };
   Object.assign(shared, { service: { url: 'https://quazel.example/', hosts } });
-  const { getNodeServerURL, getS3URL, cdnURL, sitemapURL, websiteURL } = QZ_Global;
-  expect([getNodeServerURL, getS3URL, cdnURL, sitemapURL, websiteURL].map((read) => read())).toEqual([
+  const { getNodeServerURL, getS3URL, getS3Bucket, cdnURL, sitemapURL, websiteURL } = QZ_Global;
+  expect([getNodeServerURL, getS3URL, getS3Bucket, cdnURL, sitemapURL, websiteURL].map((read) => read())).toEqual([
     'https://api.example/v1',
     'https://store.example/',
+    'assets.quazel.example',
     'https://store.example/',
     'https://maps.example/',
     'https://quazel.example/',

@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { cookieName } from '../../base/origins.ts';
 import type { Service } from '../../Service.ts';
 import type { Tables } from '../../store/Database.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
@@ -35,7 +36,7 @@ export class FrameKeys {
   }
 
   give(projectid: string, username: string | null, cookies = ''): string {
-    const own = cookies.split('; ').filter((cookie) => cookie.startsWith(`visit-${projectid}=`));
+    const own = cookies.split('; ').filter((cookie) => cookie.startsWith(`${cookieName(`visit-${projectid}`)}=`));
     const guest: Guest = { projectid, username, cookies: own.join('; '), expires: Date.now() + week };
     const word = randomBytes(wordLength);
     const writing = createCipheriv(cipher, this.secret, word);

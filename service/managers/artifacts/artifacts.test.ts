@@ -11,7 +11,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { Model } from '../../ai/Model.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
-import { embedHostOf } from '../../base/embed-hosts.ts';
+import { sandboxHostOf } from '../../base/embed-hosts.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
@@ -130,7 +130,7 @@ test('the fonts that an application names lie beside it', async () => {
       `artifact/fonts/${file}${file.includes('?') ? '&' : '?'}t=${answer.artifactToken}&r=1&k=${await keyOf(ada)}`,
       service.url,
     );
-    const [reply] = await once(get(address, { headers: { host: `${embedHostOf('fonts')}:${address.port}` } }), 'response');
+    const [reply] = await once(get(address, { headers: { host: `${sandboxHostOf('fonts')}:${address.port}` } }), 'response');
     return text(reply);
   };
   const [, address = ''] = /<link rel="stylesheet" href=".\/([^"]+)/.exec(await read('index.html')) ?? [];

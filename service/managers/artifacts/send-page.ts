@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { FastifyReply } from 'fastify';
-import { embedHostOf } from '../../base/embed-hosts.ts';
+import { sandboxHostOf } from '../../base/embed-hosts.ts';
 import { inTime } from '../../base/in-time.ts';
 import { packageFile } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
@@ -29,7 +29,7 @@ export async function sendPage(
   pictures?: () => unknown,
 ): Promise<unknown> {
   const { hostname, url } = reply.request;
-  const host = embedHostOf(site);
+  const host = sandboxHostOf(site);
   reply.header('Cache-Control', 'no-store');
   if (hostname !== host) {
     const address = new URL(url, service.url);

@@ -63,7 +63,7 @@ test('versions are ordered and named, and the card shows the master, which canno
   expect(await cardOf(id)).toBe(second.thumbnailURL);
   await expect(files.deleteVersion(editor, 's', second)).rejects.toThrow('master');
   await files.deleteVersion(editor, 's', first);
-  expect((await fetch(first.previewURL, { headers: proofOf(ada) })).status).toBe(404);
+  expect((await fetch(service.here(first.previewURL), { headers: proofOf(ada) })).status).toBe(404);
   await expect(projects.duplicateSharedProject(ada, ada.company, { id }, ada.username)).rejects.toThrow('cannot be copied');
   await expect(files.updateNotes(ada, 's', { ...second, designfileid: (await newFile()).id })).rejects.toThrow('gone');
 });
@@ -97,7 +97,7 @@ test('comments belong to their authors, and visitors see the file without them',
   await projects.updateProjectPublic(ada, { id, share: true }, null);
   const seen = await files.getDesignFile({ ...ada, password: '' }, id);
   expect(JSON.stringify(seen)).not.toMatch(/example\.com|Why red|"hasComments":true/);
-  expect((await fetch(first.previewURL)).status).toBe(200);
+  expect((await fetch(service.here(first.previewURL))).status).toBe(200);
 
   await files.deleteComments(ada, marker, { id: 'first' });
   expect((await read()).versions[0]?.comments).toEqual([]);
@@ -108,7 +108,7 @@ test('comments belong to their authors, and visitors see the file without them',
 
 /** As a browser asks, for which every name under "localhost" is this machine. */
 const askAs = (host: string, path: string) =>
-  new Promise<IncomingMessage>((resolve) => get(new URL(path, service.inside.url), { headers: { host } }, resolve));
+  new Promise<IncomingMessage>((resolve) => get(new URL(path, service.url), { headers: { host } }, resolve));
 
 test.each([
   ['<iframe style="color: red"></iframe>', /style="position: absolute;.* color: red"/],
@@ -118,10 +118,14 @@ test.each([
   await embeds.updateStatus(editor, 's', { id, status: 'Approved' });
   const { embedURL, status } = await embeds.getDesignEmbed(reviewer, id);
   expect(status).toBe('Approved');
-  expect((await fetch(embedURL, { redirect: 'manual' })).headers.has('location')).toBe(false);
-  const { headers } = await fetch(embedURL, { headers: proofOf(reviewer), redirect: 'manual' });
+  expect((await fetch(service.here(embedURL), { redirect: 'manual' })).headers.has('location')).toBe(false);
+  const { headers } = await fetch(service.here(embedURL), { headers: proofOf(reviewer), redirect: 'manual' });
   const { host, pathname } = new URL(headers.get('location') ?? '');
-  const refusals = [askAs('localhost', pathname), askAs('embed-another.localhost', pathname), askAs(host, `/files/embeds/${id}`)];
+  const refusals = [
+    askAs('localhost', pathname),
+    askAs(host.replace(/^[^.]+/, 'embed-another'), pathname),
+    askAs(host, `/files/embeds/${id}`),
+  ];
   expect((await Promise.all(refusals)).map(({ statusCode }) => statusCode)).toEqual([404, 404, 403]);
   expect(await text(await askAs(host, pathname))).toMatch(document);
   expect((await askAs(host, pathname)).statusCode, 'a ticket holds once').toBe(404);
@@ -133,7 +137,7 @@ test.each([
   ['wasm/none.wasm', 404],
   ['wasm/..%2Fpackage.json', 404],
 ])('a PDF that needs %s gets %i', async (file, status) => {
-  expect((await fetch(`${service.inside.url}pdf/${file}`)).status).toBe(status);
+  expect((await fetch(`${service.url}pdf/${file}`)).status).toBe(status);
 });
 
 const token = 'secret-token';

@@ -2,7 +2,7 @@ import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { anybody, form } from '../../base/manager.ts';
-import { application } from '../../base/origins.ts';
+import { application, originOf } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 
 /** Pictures that texts have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
@@ -12,7 +12,7 @@ export const outsidePictures = {
     anybody(async (_service, { u: address, reply }) => {
       const { referer = '', host } = reply.request.headers;
       const page = URL.canParse(referer) ? new URL(referer).origin : '';
-      if (page !== application && page !== `http://${host}`) throw new Refusal('There is no such picture.', 404);
+      if (page !== application && page !== originOf(host)) throw new Refusal('There is no such picture.', 404);
       const { type, body } = await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
       if (!/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
       reply.headers({

@@ -7,6 +7,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_PowerupManager } from '#contract/managers/QZ_PowerupManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { cookieName } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 import { hashSecret } from '../../store/secrets.ts';
 
@@ -78,7 +79,7 @@ test('a page shows the files of its own folder and what it had exported, and non
   await service.upload(ada, 'fileexport', { project: 'one', key: exported }, 'Text');
   const paths = [await keep(mine.id), await keep('translations'), exported];
   const shown = (referer: string) => {
-    const headers = { referer, cookie: `fileKey=${hashSecret(ada.password)}` };
+    const headers = { referer, cookie: `${cookieName('fileKey')}=${hashSecret(ada.password)}` };
     return Promise.all(paths.map(async (path) => (await get('localhost', `/files/${path}`, headers)) === 'Text'));
   };
   expect(await shown(first.pageURL)).toEqual([true, false, true]);
@@ -115,7 +116,7 @@ test('files are copied within the folder of the power-up', async () => {
 
 test('a power-up publishes what it has pinned, for those who may publish it', async () => {
   await projects.create(ada, { id: 'poll', title: 'Poll', projectType: 'powerup', drawingType: '', category: 'one', powerupId: mine.id });
-  const publicURL = `${service.url}view/poll`;
+  const publicURL = `${service.inside.url}view/poll`;
   const publish = (user: UserRecord, itemId = 'poll', link = publicURL) => {
     const options = JSON.stringify({ isPublic: true, isSaveURL: true, publicURL: link, itemId });
     return powerups(user).putStorePublicData('poll', '1', 'project', '', options, false, first.installationid, 'one');

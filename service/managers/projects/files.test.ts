@@ -22,7 +22,7 @@ const attach = (user: UserRecord, feedbackid: string) =>
 
 const folder = `${service.url}files/app/lattico/company/${ada.company}/projects/p1/`;
 async function read(path: string, headers = proofOf(ada)) {
-  const response = await fetch(new URL(path, folder), { headers });
+  const response = await fetch(new URL(service.here(path), folder), { headers });
   return [response.status, response.headers.get('content-type'), await response.text()];
 }
 

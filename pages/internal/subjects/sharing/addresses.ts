@@ -1,6 +1,7 @@
-import { productionBucket, QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { urlRewrite } from '#common/utils/addresses.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 
 type Item = Pick<QZ_Project, 'id' | 'projectType' | 'drawingType' | 'category' | 'publicURL'>;
@@ -36,7 +37,7 @@ export function formEmbedCode(item: Item, type: string, { width, height, showPag
   const server = QZ_Global.serverURL();
   const kind = item.drawingType === 'mindcove' ? 'iembed' : 'embed';
   const slug = slugOf(item);
-  const isLive = QZ_Global.getS3Bucket() === productionBucket;
+  const isLive = urlRewrite();
   const options = new URLSearchParams({
     ...(!isLive && { id: slug }),
     ...(pageId && { pageid: pageId }),
