@@ -16,6 +16,8 @@ export interface Sheet {
   readonly area?: Area;
   /** As CSS has it; without it the picture is transparent. */
   readonly background?: string;
+  /** Frames show the names that somebody has given them. */
+  readonly isBoard?: boolean;
   /** Of a board whose colour is dark: dark ink that lies on nothing else shows light, as it does there. */
   readonly isDarkBoard?: boolean;
   /** Leaves out callouts, and what is marked as an annotation. */

@@ -202,6 +202,10 @@ export class EditorState {
   /** Where the pointer is over the canvas. */
   currentMousePosition: ScreenPoint | undefined;
   touchPinch: TouchPinch | null = null;
+  /** The page that was last fitted for who only looks; "all" for one whose zoom was given. */
+  fitted: QZ_Page | 'all' | null = null;
+  /** Where the user was when they began to play. */
+  editedView: { readonly page: QZ_Page | null; readonly scale: number; readonly left: number; readonly top: number } | null = null;
   /** Free space around the page, in screen pixels. */
   pageAreaPadding = 96;
 

@@ -24,7 +24,10 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   await main.onLoadInterface(new ServiceStore(id, company));
   if (!editor.pageloaded) return;
   const zoom = Number(options.get('zoom'));
-  if (zoom > 0) editor.zoomTo(Math.min(zoom, 100) / 100);
+  if (zoom > 0) {
+    editor.zoomTo(Math.min(zoom, 100) / 100);
+    editor.fitted = 'all';
+  }
   if (!isAtStart || isEmbedded) return;
   const mode = editor.modes.find((each) => each.id === modes[urlview]);
   if (mode) await editor.switchMode(mode);

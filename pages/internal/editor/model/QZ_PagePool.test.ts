@@ -14,3 +14,21 @@ test.each([
   QZ_PagePool.setPages(new OrderedList(pages));
   expect(outline(QZ_PagePool.getMap())).toBe(tree);
 });
+
+test.each([
+  { masters: { a: 'm', b: 'm', m: '' }, offered: 'ab', tree: 'a()b()' },
+  { masters: { m: '', a: 'm', hidden: 'm' }, offered: 'a', tree: 'a()hidden()' },
+  { masters: { a: 'b', b: 'a' }, offered: 'ab', tree: 'a()b()' },
+  { masters: { a: 'a', b: 'deleted' }, offered: 'ab', tree: 'a()b()' },
+])('with the masters $masters others are offered $offered', ({ masters, offered, tree }) => {
+  const pages = Object.entries(masters).map(([eid, masterPage]) =>
+    Object.assign(new QZ_Page(), { eid, masterPage, navHide: eid === 'hidden' }),
+  );
+  QZ_PagePool.setPages(new OrderedList(pages));
+  expect([
+    QZ_PagePool.getOffered()
+      .map(({ eid }) => eid)
+      .join(''),
+    outline(QZ_PagePool.getMap(true)),
+  ]).toEqual([offered, tree]);
+});

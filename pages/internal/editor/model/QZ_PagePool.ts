@@ -21,6 +21,12 @@ export const QZ_PagePool = {
     pages.addItem(page);
   },
 
+  /** The pages that are made for others to see, in their order: neither a folder, nor hidden, nor only the ground of other pages. */
+  getOffered(): QZ_Page[] {
+    const masters = mastersIn(pages.data);
+    return pages.data.filter((page) => !page.folder && !page.navHide && !masters.has(page.eid));
+  },
+
   /** The caller gives it its `parentPage`. */
   addNewPage(): QZ_Page {
     return addNew({ pageName: 'New page' });
@@ -52,18 +58,24 @@ export const QZ_PagePool = {
     return roots;
   },
 
-  /** The whole tree for a tree widget. */
-  getMap: (): PageItem[] => formSiteMap(QZ_PagePool.getPageMapCollection()),
+  /** The whole tree for a tree widget. For who only looks, what lies under a master page stands in its place. */
+  getMap: (isViewing = false): PageItem[] =>
+    formSiteMap(QZ_PagePool.getPageMapCollection(), isViewing ? mastersIn(pages.data) : new Set<string>()),
 };
 
-function formSiteMap(entries: Iterable<QZ_Page>): PageItem[] {
-  return Array.from(entries, (page) => ({
-    id: page.eid,
-    label: page.pageName,
-    icon: page.folder ? 'folder' : page.navHide ? 'eye-off' : 'file',
-    children: formSiteMap(page.children),
-    page,
-  }));
+function formSiteMap(entries: Iterable<QZ_Page>, left: ReadonlySet<string>): PageItem[] {
+  return Array.from(entries).flatMap((page): PageItem[] => {
+    const children = formSiteMap(page.children, left);
+    if (left.has(page.eid)) return children;
+    const icon = page.folder ? 'folder' : page.navHide ? 'eye-off' : 'file';
+    return [{ id: page.eid, label: page.pageName, icon, children, page }];
+  });
+}
+
+/** The pages that lie beneath others. Where that is all of them, they are pages like any. */
+function mastersIn(all: readonly QZ_Page[]): ReadonlySet<string> {
+  const masters = new Set(all.flatMap(({ eid, masterPage }) => (masterPage && masterPage !== eid ? masterPage : [])));
+  return all.some(({ eid, folder }) => !folder && !masters.has(eid)) ? masters : new Set();
 }
 
 function addNew(fields: Partial<QZ_Page>): QZ_Page {

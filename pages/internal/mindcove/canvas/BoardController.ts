@@ -87,7 +87,7 @@ export class BoardController extends withOperations(
 
   /** The tools stand at the foot of the board. */
   override get clearHeight(): number {
-    return super.clearHeight - (this.rights.mayAdd ? 64 : 0);
+    return this.canvas.holder.clientHeight - (this.rights.mayAdd ? 64 : 0);
   }
 
   /** All that was drawn; of an empty board its middle. */
@@ -104,6 +104,9 @@ export class BoardController extends withOperations(
   override showFirstPage(): void {
     this.focusItemsFromURL();
   }
+
+  /** Whoever looks at a board moves about in it. */
+  override fitForViewing(): void {}
 
   /** A board has no edge. */
   override keepOnPage(place: Point): Point {

@@ -36,6 +36,11 @@ export const modeOperations = {
     if (!this.PLAYMODE) return;
     this.mode = '';
     this.tellView();
+    const { page, canvas, editedView } = this;
+    if (page !== editedView?.page || qz_main.IDEAMODE) return;
+    this.SCALE = editedView.scale;
+    this.zoomPage();
+    canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
   },
 
   /** Shows the project to someone who may edit it as a viewer sees it. */
@@ -43,8 +48,13 @@ export const modeOperations = {
     if (!this.isEditing) return;
     this.leaveModes();
     this.putToolsDown();
+    const { page, SCALE: scale } = this;
+    const { scrollLeft: left, scrollTop: top } = this.canvas.holder;
+    this.editedView = { page, scale, left, top };
     this.mode = 'play';
     this.tellView();
+    this.fitted = null;
+    this.fitForViewing();
   },
 
   /** What the list of pages does for its play button. */

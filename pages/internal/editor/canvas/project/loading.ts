@@ -25,7 +25,7 @@ export const loadingOperations = {
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
     const draftsTaken = this.takeDrafts(this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
-    const first = findFirstPage();
+    const first = findFirstPage(this.VIEWER);
     // It is on its way while the drafts are read.
     if (first) answers.set(first, { answer: askForPage(store, first) });
     await draftsTaken;
@@ -63,7 +63,7 @@ export const loadingOperations = {
 
   /** The page that the window's address names, or the first of the project. A new project gets one. */
   get1stPage(): QZ_Page {
-    const first = findFirstPage();
+    const first = findFirstPage(this.VIEWER);
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
     // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
@@ -100,7 +100,8 @@ export const loadingOperations = {
 
   /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
   turnPage(step: 1 | -1): boolean {
-    const pages = QZ_PagePool.getPages().data.filter((page) => page === this.page || !(page.folder || page.navHide));
+    const offered = QZ_PagePool.getOffered();
+    const pages = QZ_PagePool.getPages().data.filter((page) => page === this.page || offered.includes(page));
     const next = this.page && pages[pages.indexOf(this.page) + step];
     if (next) void this.viewPage(next);
     return Boolean(next);
@@ -112,6 +113,7 @@ export const loadingOperations = {
     this.canvas.pages.replaceChildren();
     this.resizePage();
     this.showPageStart();
+    this.fitForViewing();
     this.showNear();
     const layers = this.loadedPages.map((page) => page.element);
     this.canvas.pages.replaceChildren(...layers.reverse());
@@ -192,9 +194,11 @@ export const loadingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** The page that the window's address names, or the first of the project. */
-const findFirstPage = (): QZ_Page | undefined =>
-  QZ_PagePool.getPage(addressPart('page') ?? '') ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+/** The page that the window's address names, or the first of the project; for who only looks, the first that is made for them. */
+const findFirstPage = (isViewer: boolean): QZ_Page | undefined =>
+  QZ_PagePool.getPage(addressPart('page') ?? '') ??
+  (isViewer ? QZ_PagePool.getOffered()[0] : undefined) ??
+  QZ_PagePool.getPages().data.find(({ folder }) => !folder);
 
 /** A failure is told to whoever takes the answer. */
 function askForPage(store: ProjectStore, { eid }: QZ_Page): Promise<StoredPage | null> {

@@ -2,6 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import './stage.css';
 import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { Area, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
@@ -34,6 +35,7 @@ export class Stage {
   ) {
     this.pages = sheet.layers.map(() => new QZ_Page());
     this.element.dataset.theme = 'light';
+    this.element.classList.toggle('is-board', sheet.isBoard);
     this.element.classList.toggle('has-dark-board', sheet.isDarkBoard);
     this.paper.style.background = sheet.background ?? '';
     this.element.appendChild(this.paper).append(this.layers);
@@ -103,7 +105,7 @@ export class Stage {
     const shown = this.components.filter(({ isShown }) => isShown);
     const words = [...this.layers.querySelectorAll('[data-words]')].filter((element) => element.checkVisibility());
     if (shown.length === 0) return { x: 0, y: 0, width: 2 * room, height: 2 * room };
-    const { x, y, width, height } = boxAround([...shown.map(outerBox), ...words.map((element) => boxWithin(this.layers, element))]);
+    const { x, y, width, height } = boxAround([...shown.map(seenBox), ...words.map((element) => boxWithin(this.layers, element))]);
     return { x: x - room, y: y - room, width: width + 2 * room, height: height + 2 * room };
   }
 
@@ -118,6 +120,13 @@ export class Stage {
     this.element.getBoundingClientRect();
     await document.fonts.ready;
   }
+}
+
+/** The strip with the name of a frame is empty here. */
+function seenBox(component: QZ_Component & { readonly TITLEBAR?: number }): Box {
+  const { TITLEBAR: strip = 0, angle } = component;
+  const box = outerBox(component);
+  return angle ? box : { ...box, y: box.y + strip, height: box.height - strip };
 }
 
 const block = (className: string) => Object.assign(document.createElement('div'), { className });

@@ -14,13 +14,20 @@ const margin = 40;
 export async function pageSheet(
   editor: EditorController,
   page: QZ_Page,
-): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isDarkBoard'>>> {
+): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isBoard' | 'isDarkBoard'>>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
   const layers = pages.map((each) => each.formXML());
   const background = backgroundOf(page);
-  const isDarkBoard = qz_main.IDEAMODE === true && isDark(background);
-  return { layers, places: placesOn(...pages), area: pageArea(editor, page), background, isDarkBoard };
+  const isBoard = qz_main.IDEAMODE === true;
+  return {
+    layers,
+    places: placesOn(...pages),
+    area: pageArea(editor, page),
+    background,
+    isBoard,
+    isDarkBoard: isBoard && isDark(background),
+  };
 }
 
 /** Components and groups of a page on a transparent ground. */

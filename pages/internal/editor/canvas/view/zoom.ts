@@ -8,6 +8,10 @@ import { still } from '../modes/focusing.ts';
 const smallest = 0.1;
 const largest = 3;
 const step = 0.1;
+/** A narrower canvas is that of a phone, in pixels. */
+const phoneWidth = 560;
+/** What floats below a page that is played takes so much, in pixels. */
+const viewingBar = 56;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
 const [perPinch, perNotch] = [0.01, 0.001];
 
@@ -89,7 +93,7 @@ export const zoomOperations = {
 
   /** How much of the canvas no bar lies on, from its top; in pixels. */
   get clearHeight(): number {
-    return this.canvas.holder.clientHeight;
+    return this.canvas.holder.clientHeight - (this.isViewing ? viewingBar : 0);
   },
 
   /** What fitting shows, in page units: the whole page. */
@@ -108,8 +112,29 @@ export const zoomOperations = {
     this.showBox(box);
   },
 
+  /** Whoever only looks sees each page as it was meant: whole, or a long one in its width. On a phone it has all the room. */
+  fitForViewing(): void {
+    const { page, canvas, clearHeight, pageSize } = this;
+    const { clientWidth } = canvas.holder;
+    if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
+    this.fitted = page;
+    const isPhone = clientWidth < phoneWidth;
+    const edge = isPhone ? 16 : this.pageAreaPadding / 2;
+    const [across, down] = [(clientWidth - edge) / pageSize.width, (clearHeight - edge) / pageSize.height];
+    const isLong = isPhone || down < Math.min(1, across) / 2;
+    this.SCALE = Math.max(smallest, Math.floor(Math.min(this.largestFit, across, isLong ? 1 : down) * 100) / 100);
+    this.zoomPage();
+    this.showBox(this.boxToFit);
+  },
+
   /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */
   showFirstPage(): void {
+    if (this.isViewing) {
+      // The panels have taken their room since it was loaded.
+      this.fitted = null;
+      this.fitForViewing();
+      return;
+    }
     const { clientWidth, clientHeight } = this.canvas.holder;
     const { pageSize, smallestPage } = this;
     const isEmpty = this.page?.childComponents.size() === 0;

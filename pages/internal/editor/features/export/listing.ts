@@ -15,7 +15,7 @@ export const listingOperations = {
   startListing(): void {
     const { page } = this.editor;
     const tree = new Tree<PageItem>({ label: 'Pages', onSelect: () => this.exportImageItemClick() });
-    tree.items = QZ_PagePool.getMap();
+    tree.items = QZ_PagePool.getMap(this.editor.VIEWER);
     tree.expandAll();
     tree.element.addEventListener('dblclick', (event) => tree.itemAt(event) && this.addChosenPages());
     this.imagetreeview = tree;
@@ -69,12 +69,12 @@ export const listingOperations = {
   addAllPagesHandler(): void {
     // The dialog has offered the open page by itself. Among all pages it comes in its own place.
     if (this.images === this.offered) this.images = [];
-    for (const page of QZ_PagePool.getPages()) {
+    for (const page of QZ_PagePool.getOffered()) {
       if (this.images.length >= 80) {
         tooMany(80);
         return;
       }
-      if (!page.navHide) this.addPage(page);
+      this.addPage(page);
     }
   },
 

@@ -11,13 +11,16 @@ export const listingOperations = {
   listPages(): void {
     const known = new Map(this.treeview.flat().map(({ item }) => [item.id, item]));
     const keep = (item: PageItem): PageItem => Object.assign(known.get(item.id) ?? {}, item, { children: item.children?.map(keep) });
-    this.treeview.items = QZ_PagePool.getMap().map(keep);
+    this.treeview.items = QZ_PagePool.getMap(this.editor.isViewing).map(keep);
   },
 
   /** Brings the tree up to date, where it is not. */
   refreshTree(): void {
     const pages = QZ_PagePool.getPages().data;
-    const present = pages.map(({ eid, pageName, parentPage, navHide }) => `${eid} ${parentPage} ${navHide} ${pageName}`).join('\n');
+    const entries = pages.map(({ eid, pageName, parentPage, navHide, masterPage }) =>
+      [eid, parentPage, navHide, masterPage, pageName].join(' '),
+    );
+    const present = [this.editor.isViewing, ...entries].join('\n');
     if (present !== this.listed) this.listPages();
     this.listed = present;
     const { page } = this.editor;

@@ -94,9 +94,8 @@ export const overviewOperations = {
   /** A card for each page that viewers can reach and that the search admits. */
   listPageGrid(): unknown {
     const words = this.gridSearch.trim().toLowerCase();
-    const shown = QZ_PagePool.getPages().data.filter(
-      (page) => !page.folder && !page.navHide && page.pageName.toLowerCase().includes(words),
-    );
+    const all = this.editor.isViewing ? QZ_PagePool.getOffered() : QZ_PagePool.getPages().data;
+    const shown = all.filter((page) => !page.folder && !page.navHide && page.pageName.toLowerCase().includes(words));
     const cardOf = (page: QZ_Page) =>
       card(
         { name: page.pageName, picture: html`${pagePicture(page)}`, tools: commentBadge(page.comments) },

@@ -106,7 +106,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   /** The id of what the user drags within it. */
   heldId = '';
-  private parsed: { readonly text: string; readonly document: Document | undefined } | undefined;
+  private parsed: { readonly text: string; readonly isWatched: boolean; readonly document: Document | undefined } | undefined;
   private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
   /** What it took before it grew with what is written or changed now: what lies beside it makes room in the same step. */
   private grownFrom: Readonly<Size> | undefined;
@@ -125,8 +125,15 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   /** As it is stored now; nothing when it cannot be read. It is not to be changed. */
   get document(): Document | undefined {
-    if (this.parsed?.text !== this.data) this.parsed = { text: this.data, document: this.readText(this.data) };
+    const { data: text, isWatched, parsed } = this;
+    if (parsed?.text === text && parsed.isWatched === isWatched) return parsed.document;
+    this.parsed = { text, isWatched, document: this.readText(text) };
     return this.parsed.document;
+  }
+
+  /** For a kind that whoever only looks is shown in another way than whoever works on it. */
+  protected get isWatched(): boolean {
+    return false;
   }
 
   override firstText(name: string, _after: string): string | undefined {

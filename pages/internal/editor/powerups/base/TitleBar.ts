@@ -33,7 +33,7 @@ export class TitleBar {
     // It is no stop of the Tab key, which leads from a drawing to its tools.
     const start = ({ detail }: MouseEvent) => detail === 2 && this.editTitle();
     return html`<header class="powerup-titlebar" @pointerdown=${keep} @dblclick=${keep} @focusout=${() => this.giveKeysBack()}>
-      ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip" @click=${start}>${shown}</h2>`}${tools}
+      ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip ${titled.text ? 'is-given' : ''}" @click=${start}>${shown}</h2>`}${tools}
     </header>`;
   }
 

@@ -54,7 +54,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   readonly canvas = new DesignCanvas();
   readonly pictures = new Pictures(this);
   /** The page that the user of this window has turned to, and the one that was stored then. */
-  private turned: { readonly to: string; readonly from: string | undefined } | undefined;
+  private turned: { readonly to: string; readonly from: string | undefined; readonly isWatched?: boolean } | undefined;
 
   /** The pages when the one that this window shows was last there. */
   private lastOrder: readonly string[] = [];
@@ -70,12 +70,17 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return cleanDoc(value);
   }
 
-  /** Every window shows a page of its own; the stored one is where somebody has changed something last. */
+  /** Every window shows a page of its own; the stored one is where somebody has changed something last. What is watched begins at its first. */
   protected read(value: unknown): DesignDocument {
     const document = this.clean(value);
     const { turned, presence } = this;
     const stored = pageOf(document)?.id;
     this.storedPage = stored;
+    if (this.isWatched) {
+      const at = turned?.isWatched ? this.placeOf(turned.to, document.pages) : 0;
+      document.page = Math.max(0, at);
+      return document;
+    }
     const isKept = presence.isInUse || stored === turned?.from || stored === turned?.to;
     const at = isKept && turned ? this.placeOf(turned.to, document.pages) : -1;
     if (at >= 0) document.page = at;
@@ -167,7 +172,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   private turnTo(id: string | undefined): void {
-    this.turned = id === undefined ? undefined : { to: id, from: this.storedPage };
+    this.turned = id === undefined ? undefined : { to: id, from: this.storedPage, isWatched: this.isWatched };
     this.readAnew();
     this.render('esize');
   }

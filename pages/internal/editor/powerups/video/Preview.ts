@@ -117,6 +117,12 @@ export class Preview {
     this.owner.changed();
   }
 
+  /** For somebody who has not seen it yet: the first scene shows as a still. */
+  goToStart(): void {
+    this.leave();
+    this.t = 0;
+  }
+
   /** Puts the playhead on a scene that is edited from now on, unless it is within it. */
   goTo(index: number): void {
     const scene = scenes(this.document)[index];

@@ -67,6 +67,9 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     turnTo: (scene) => this.goPage(scene),
   });
 
+  /** When it was last drawn. */
+  private wasWatched = false;
+
   readonly studio = new Studio(this);
   readonly orders = new Orders(this);
   readonly recordings = new Recordings(this);
@@ -89,9 +92,15 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return readVideo(value);
   }
 
+  protected override get isWatched(): boolean {
+    return this.isReadonly;
+  }
+
   protected override content(document: DesignDocument): unknown {
-    const { player, timeline } = this;
+    const { player, timeline, isWatched } = this;
     player.show(document);
+    if (isWatched && !this.wasWatched) player.goToStart();
+    this.wasWatched = isWatched;
     if (!player.isOn) player.goTo(document.page);
     timeline?.show(document);
     return super.content(document);

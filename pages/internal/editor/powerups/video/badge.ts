@@ -22,20 +22,20 @@ const badgeWidth = 64;
 /** It keeps its size on the screen, but takes no more than a third of the video. */
 export const badgeScale = (width: number, zoom: number): number => Math.min(1 / zoom, Math.max(0.2, width / 3 / badgeWidth));
 
-const scaleOf = ({ width, isPicture, editor }: QZ_VideoMaker_ID) => badgeScale(width, isPicture ? 1 : editor.SCALE);
+const scaleOf = ({ width, editor }: QZ_VideoMaker_ID) => badgeScale(width, editor.SCALE);
 
 /** At another zoom, without drawing anything anew. */
 export function fitBadge(video: QZ_VideoMaker_ID): void {
   video.ground.querySelector<HTMLElement>('.video-badge')?.style.setProperty('--scale', String(scaleOf(video)));
 }
 
-/** In a corner of the video while nobody works inside: its length, and for who only looks the way to play it. */
+/** In a corner of the video while nobody works inside: its length, and for who only looks the way to play it. A picture plays nothing. */
 export function badge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   const { document, presence, player, isReadonly, isPicture, timeline, eid } = video;
-  if (!document?.pages.length || (presence.isInUse && !isReadonly) || (isReadonly && timeline)) return '';
+  if (!document?.pages.length || isPicture || (presence.isInUse && !isReadonly) || (isReadonly && timeline)) return '';
   const place = `--scale: ${scaleOf(video)}`;
   const inside = html`${icon(player.playing ? 'player-pause-filled' : 'player-play-filled')}<span class="qzVideoLen" .textContent=${live(badgeText(video))}></span>`;
-  if (!isReadonly || isPicture) return html`<div class="video-badge" id="${eid}_play" style=${place}>${inside}</div>`;
+  if (!isReadonly) return html`<div class="video-badge" id="${eid}_play" style=${place}>${inside}</div>`;
   return html`<div class="video-badge" id="${eid}_play" style=${place}>
     <button class="qzVideoIco" aria-label=${player.playing ? 'Pause' : 'Play'} title="Play / Pause" @click=${() => video.togglePlaying()}>${inside}</button>
     ${toolButton('Timeline', 'keyframes', () => void video.toggleStrip())}

@@ -152,6 +152,16 @@ test('what lies beyond the longest length never plays, and the timeline says so'
   expect(never.elements()).toHaveLength(2);
 });
 
+test('who only looks begins with the first scene, whichever was changed last, and so does an editor who plays the page', async () => {
+  const { powerUp, editor } = await openPowerUp<QZ_VideoMaker_ID>(stored({ ...three, page: 2 }));
+  const seen = () => [powerUp.page?.id, powerUp.player.t];
+  await expect.poll(seen).toEqual(['c', 4]);
+  editor.showPreview();
+  await expect.poll(seen).toEqual(['a', 0]);
+  editor.showEditor();
+  await expect.poll(seen).toEqual(['c', 4]);
+});
+
 test('a reviewer plays a video and finds places in it, and changes nothing', async () => {
   const long = { page: 0, pages: ['a', 'b', 'c'].map((id) => scene(id, { dur: 60 })) };
   const { powerUp, inside } = await openPowerUp<QZ_VideoMaker_ID>(stored(long), 'Reviewer');
