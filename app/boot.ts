@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { CodeRoot } from './ota/CodeRoot.ts';
 import { messageOf } from './ota/log.ts';
 import type { Updaters } from './ota/start-updaters.ts';
@@ -16,8 +17,7 @@ export interface Boot {
   relaunchAtExit(files?: string[]): void;
 }
 
-// npm starts programs in the project's folder and names the user's own here.
-const launch: Launch = { files: process.argv.slice(2).map((file) => resolve(process.env.INIT_CWD ?? '', file)) };
+const launch: Launch = { files: process.argv.slice(2).map(readArgument) };
 const code = new CodeRoot(join(import.meta.dirname, '..'), settings);
 let main: typeof import('./main.ts') | undefined;
 
@@ -37,6 +37,13 @@ try {
   } finally {
     process.exit(1);
   }
+}
+
+/** A path, or the link that the system has opened the application for. */
+function readArgument(argument: string): string {
+  if (argument.startsWith('file://')) return fileURLToPath(argument);
+  // npm starts programs in the project's folder and names the user's own here.
+  return /^\w+:\/\//.test(argument) ? argument : resolve(process.env.INIT_CWD ?? '', argument);
 }
 
 async function run(): Promise<void> {

@@ -1,10 +1,15 @@
 import { access } from 'node:fs/promises';
+import { readMemberLink } from '#contract/member-links.ts';
 import type { Shell } from './shell/shell.ts';
 
 const waiting: string[] = [];
 
-/** Hands a project file to the dashboard as soon as it has opened the ones before. */
+/** Hands a project file to the dashboard as soon as it has opened the ones before; a link at once. */
 export async function openLaunchFile(shell: Shell, path: string): Promise<void> {
+  if (readMemberLink(path)) {
+    shell.bridge.share('launchLink', { address: path });
+    return shell.showMainWindow();
+  }
   const exists = await access(path).then(
     () => true,
     () => false,

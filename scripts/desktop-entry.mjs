@@ -7,7 +7,7 @@ import { run } from './progress.mjs';
 const root = join(import.meta.dirname, '..');
 const extensions = ['wire', 'flow', 'dsgn', 'ddoc', 'board'];
 
-/** Puts the application into the menu of a Linux desktop, has its project files open by a double click, and brings its command. */
+/** Puts the application into the menu of a Linux desktop, has its project files and links open there, and brings its command. */
 export async function addToDesktop() {
   if (process.platform !== 'linux' || process.env.QZ_HEADLESS) return;
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
@@ -38,11 +38,11 @@ const entry = (program) => `[Desktop Entry]
 Type=Application
 Name=Quazel
 Comment=Design screens and draw boards together
-Exec=${program} %F
+Exec=${program} %U
 Icon=quazel
 StartupWMClass=quazel
 Categories=Graphics;
-MimeType=application/x-quazel;
+MimeType=application/x-quazel;x-scheme-handler/quazel;
 `;
 
 const fileType = `<?xml version="1.0" encoding="UTF-8"?>

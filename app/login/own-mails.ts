@@ -3,18 +3,28 @@ import { join } from 'node:path';
 import type { OwnMail } from '#contract/main/login.ts';
 import { settings } from '../settings.ts';
 
-const outbox = join(settings.profileFolder, 'service', 'outbox');
-
-/** The newest mail of this subject to this address. The application's own service has no mail server, and writes mails down instead. */
+/**
+ * The newest mail to this address whose subject ends so. A service on this machine has no mail server, and writes mails down instead: into
+ * files that only the person can read who runs it.
+ */
 export async function findOwnMail(to: string, subject: string): Promise<OwnMail | undefined> {
-  if (settings.serviceUrl) return undefined;
+  const outbox = await findOutbox();
   // Their names begin with the date.
   const names = (await readdir(outbox).catch(() => [])).sort().reverse();
   for (const name of names) {
     const path = join(outbox, name);
-    const [, headers = '', text = ''] = /^(.*?)\n\n(.*)$/s.exec(await readFile(path, 'utf8')) ?? [];
-    const has = (line: string) => headers.toLowerCase().split('\n').includes(line.toLowerCase());
-    if (has(`To: ${to}`) && has(`Subject: ${subject}`)) return { path, text };
+    const mail = await readFile(path, 'utf8').catch(() => '');
+    const [, headers = '', text = ''] = /^(.*?)\n\n(.*)$/s.exec(mail) ?? [];
+    const value = (header: string) => new RegExp(`^${header}: (.*)$`, 'im').exec(headers)?.[1]?.toLowerCase();
+    if (value('To') === to.toLowerCase() && value('Subject')?.endsWith(subject.toLowerCase())) return { path, text };
   }
   return undefined;
+}
+
+async function findOutbox(): Promise<string> {
+  const { serviceUrl } = settings;
+  if (!serviceUrl) return join(settings.profileFolder, 'service', 'outbox');
+  if (new URL(serviceUrl).hostname !== 'localhost') return '';
+  const answer = await fetch(new URL('outbox', serviceUrl)).catch(() => undefined);
+  return answer?.ok ? answer.text() : '';
 }

@@ -5,5 +5,6 @@ import type { Implementation } from './asker.ts';
 export const sharedValueOperations: Implementation<SharedValueOperations> = {
   setOffline: ({ shell }, isOffline) => shell.bridge.share('offline', { prop: isOffline }),
   forgetLaunchFile: ({ shell }) => offerNextLaunchFile(shell),
+  forgetLaunchLink: ({ shell }) => shell.bridge.share('launchLink', { address: '' }),
   setRemoteWindow: ({ shell }, windowId) => shell.bridge.share('remoteWindowId', { id: windowId }),
 };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 /** What a further start of the application hands to the running one. */
 export interface Launch {
-  /** Absolute paths. */
+  /** Absolute paths, and links to boards and spaces. */
   files: string[];
 }
 

@@ -29,7 +29,7 @@ export interface LoginOperations {
   /** The address that it came back with; undefined when that was given up. */
   browserCameBack(state: string): Promise<string | undefined>;
   forgetBrowser(state: string): Promise<void>;
-  /** The newest mail of that subject: the application's own service sends none, but writes them down. Undefined with any other service. */
+  /** The newest mail whose subject ends so: a service on this machine sends none, but writes them down. Undefined with any other service. */
   findOwnMail(to: string, subject: string): Promise<OwnMail | undefined>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;

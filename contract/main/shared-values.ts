@@ -9,6 +9,8 @@ export interface SharedValues {
   flavour: { QZ_ISMAS: boolean; QZ_ISWAS: boolean; QZ_MODE: string };
   /** A project file that the system asked the application to open, until the dashboard has opened it. */
   wireFilePath: { path: string | null };
+  /** A link that the system asked the application to open, until the window of a signed-in user has followed it. */
+  launchLink: { address: string };
   /** True once an application window is open. */
   appopen: { prop: boolean };
   /** The application updater's state record. */
@@ -37,6 +39,7 @@ export const initialSharedValues: SharedValues = {
   offline: { prop: false },
   flavour: { QZ_ISMAS: false, QZ_ISWAS: false, QZ_MODE: '' },
   wireFilePath: { path: null },
+  launchLink: { address: '' },
   appopen: { prop: false },
   qzautoupdate: {},
   qzota: {},
@@ -51,5 +54,6 @@ export interface SharedValueOperations {
   setOffline(isOffline: boolean): Promise<void>;
   /** Clears `wireFilePath` once its file is open, so that a reload does not open it again; the next waiting file takes its place. */
   forgetLaunchFile(): Promise<void>;
+  forgetLaunchLink(): Promise<void>;
   setRemoteWindow(windowId: string | null): Promise<void>;
 }

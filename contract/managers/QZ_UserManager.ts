@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type Calls, call, company, email, projectId, unread, user } from '../shapes.ts';
+import { type Calls, call, company, email, projectId, text, unread, user } from '../shapes.ts';
 
 export const QZ_UserManager = {
   /** Mails a member of a project, or somebody invited to it, once more. */
@@ -13,5 +13,9 @@ export const QZ_UserManager = {
   ).answers(),
   /** A link to hand over to somebody invited. */
   getInviteLink: call({ user }, { projectId }, { userid: email }).answers<string>(),
+  /** How much is shared with the user's address and waits until that is confirmed. */
+  countInvitations: call({ user }).answers<number>(),
+  /** With the key of the mailed link the user joins what the address was invited to; with that of a link handed over, its one item. */
+  acceptInvitation: call({ user }, { key: text }).answers(),
 };
 export type QZ_UserManager = Calls<typeof QZ_UserManager>;

@@ -1,4 +1,4 @@
-import type { MemberRecord, ProjectRecord } from './ProjectRecord.ts';
+import type { MemberRecord, ProjectRecord, Role } from './ProjectRecord.ts';
 
 /** What can be withheld from an Editor, each with the words that name it. */
 export const editorPermissions = {
@@ -28,6 +28,22 @@ export interface TeamMemberRecord {
   type: string;
   license: string;
 }
+
+/** What the link of an invitation says of it. */
+export interface InvitationRecord {
+  /** The invited address. */
+  userid: string;
+  hasAccount: boolean;
+  role: Role;
+  kind: 'board' | 'space';
+  id: string;
+  title: string;
+  /** The name of who invites; empty when that account is gone. */
+  sender: string;
+}
+
+/** How the subjects of the mails with such a link end. */
+export const invitationSubject = 'with you';
 
 /** What the visitors of a public link may do. */
 export interface LinkPermissions {

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { anybody, form, type Manager } from '../base/manager.ts';
 import { sendPage } from '../base/send-page.ts';
+import { Refusal } from '../Refusal.ts';
 
 const page = (file: string) =>
   form(
@@ -11,8 +12,16 @@ const page = (file: string) =>
 /** Pages for the user's own browser, from the folder of the built pages. */
 export default {
   paths: {
-    // What people send each other, as "#/board/ID", opens in the application.
+    // What members send each other, as "#/board/ID", opens in the application.
     'GET /': page('link-app.html'),
+    // An application of the same person reads there what no mail brings. From elsewhere nobody sees the folder.
+    'GET /outbox': form(
+      {},
+      anybody(({ mails, url }) => {
+        if (new URL(url).hostname !== 'localhost') throw new Refusal('There is no such page.', 404);
+        return mails.folder;
+      }),
+    ),
     'GET /signup': page('signup.html'),
     'GET /join': page('join.html'),
     'GET /address': page('address.html'),

@@ -6,9 +6,12 @@ import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
+import type { MemberLink } from '#contract/member-links.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
+import { offerInvitations } from '#subjects/sharing/own-invitations.ts';
 import { UpdateNews, updateOperations } from '#subjects/updates/updates.ts';
+import { followLaunchLinks } from '#subjects/workspaces/launch-links.ts';
 import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
@@ -56,6 +59,9 @@ export class QZ_Main extends withOperations(
     const { type, spaceid } = this.detectURLPath();
     if (type === 'ai') await dashboardController.projectController.startWithAI();
     if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
+    const open = (link: MemberLink) => atelionController.openLink(link);
+    followLaunchLinks(open, this.lifetime);
+    offerInvitations(open, this.lifetime);
   }
 
   /** Closes dialogs, menus and other pop-ups. */

@@ -60,6 +60,13 @@ async function finish(): Promise<void> {
   for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
   message.textContent = form.dataset.done ?? '';
+  const { heading, open } = form.dataset;
+  const title = form.querySelector('h1');
+  if (heading && title) title.textContent = heading;
+  if (open)
+    form.append(
+      Object.assign(document.createElement('a'), { href: open, className: 'qz-btn is-main is-large', textContent: 'Open Quazel' }),
+    );
 }
 
 async function signIn(): Promise<void> {

@@ -62,9 +62,10 @@ const oembed = form(
   }),
 );
 
+/** What members send each other opens in the application. */
 const forMembers = form(
   {},
-  anybody((service, { reply }) => show(service, reply, 'link-members.html')),
+  anybody(async (service, { reply }) => fromRoot(await sendPage(service, reply, 'link-app.html'))),
 );
 
 export const publicPages: Manager['paths'] = {
@@ -117,9 +118,12 @@ export const publicPages: Manager['paths'] = {
   ),
 };
 
+/** The page as it works at any depth. */
+const fromRoot = (page: Buffer) => String(page).replaceAll('="./assets/', '="/assets/');
+
 /** Any site may frame what it answers. */
 async function show(service: Service, reply: FastifyReply, file: string, values?: PublicView | PublicSpace): Promise<string> {
-  const page = String(await sendPage(service, reply, file)).replaceAll('="./assets/', '="/assets/');
+  const page = fromRoot(await sendPage(service, reply, file));
   reply.headers({ 'Content-Security-Policy': pagePolicy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
   if (!values) return page;
   const json = JSON.stringify(values).replaceAll('<', '\\u003c');

@@ -1,6 +1,6 @@
 import { newUsername } from '#contract/account-shapes.ts';
 import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
+import { type InvitationRecord, invitationSubject, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -97,16 +97,17 @@ export class Members {
   /** The link of an earlier mail ends with the new one. */
   mail(by: UserRow, shared: Shared, userid: string): void {
     const { database, mails, url } = this.service;
+    const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
     const secret = createSecret();
-    const sql = `UPDATE invitations SET hash = ?, mailDate = ? WHERE ${shared.kind}id = ? AND userid = ?`;
-    const way = database.run(sql, hashSecret(secret), Date.now(), shared.id, userid)
-      ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}`
-      : 'You find it on your dashboard.';
+    const sql = `UPDATE invitations SET hash = ?, mailDate = ?, invitedBy = ? WHERE ${kind}id = ? AND userid = ?`;
+    const isInvited = database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid);
+    const join = isInvited ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
+    const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
     const name = `${by.firstName} ${by.lastName}`.trim();
-    const text = `${name} (${by.username}) has added you as "${role}" for the ${shared.kind} "${shared.title}".\n\n${way}`;
-    mails.send({ to: userid, subject: `${name} has shared “${shared.title}” with you`, text });
+    const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}`;
+    mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text });
   }
 
   /** A link for whoever invites to hand over where no mail arrives. It opens this one item, and does not show whose the address is. */
@@ -125,6 +126,34 @@ export class Members {
       SELECT rowid AS id, userid, hash = $hash AS isMailed FROM invitations
       WHERE (hash = $hash AND mailDate > $since) OR (handedHash = $hash AND handedDate > $since)`;
     return this.service.database.get<Invitation>(sql, { hash: hashSecret(key), since: Date.now() - linkDays * 86_400_000 });
+  }
+
+  /** What the key of a link invites to, for whoever has the link. */
+  describe(key: string): InvitationRecord | undefined {
+    const invitation = this.invitedBy(key);
+    const row = this.service.database.get<Omit<InvitationRecord, 'hasAccount'> & { hasAccount: number }>(
+      `SELECT invited.userid, account.username IS NOT NULL AS hasAccount, invited.type AS role, iif(invited.spaceid IS NULL, 'board', 'space') AS kind,
+         coalesce(spaces.id, projects.id) AS id, coalesce(spaces.title, projects.title) AS title,
+         coalesce(trim(sender.firstName || ' ' || sender.lastName), '') AS sender
+       FROM invitations AS invited LEFT JOIN spaces ON spaces.id = invited.spaceid LEFT JOIN projects ON projects.id = invited.projectid
+         LEFT JOIN users AS account ON account.username = invited.userid LEFT JOIN users AS sender ON sender.username = invited.invitedBy
+       WHERE invited.rowid = ?`,
+      invitation?.id ?? null,
+    );
+    return row && { ...row, hasAccount: row.hasAccount === 1 };
+  }
+
+  /** How much waits for an address that is not confirmed; what somebody was invited to under a trusted one is theirs at once. */
+  countFor(user: UserRow): number {
+    const { database, rooms } = this.service;
+    const { length } = database.all('SELECT 1 FROM invitations WHERE userid = ?', user.username);
+    if (length === 0 || !isConfirmed(user)) return length;
+    database.transaction(() => {
+      for (const kind of ['space', 'project']) database.run(joining(kind, '$username', 'userid = $username'), { username: user.username });
+      database.run('DELETE FROM invitations WHERE userid = ?', user.username);
+    });
+    rooms.checkRights();
+    return 0;
   }
 
   /** A mailed link shows that the address is the user's: all its invitations become memberships. */
@@ -199,4 +228,6 @@ export const memberTables: Tables = {
       ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username')};`).join('')}
       DELETE FROM invitations WHERE userid = new.username;
     END;`,
+  'invitations name who invites': `
+    ALTER TABLE invitations ADD invitedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
 };

@@ -4,13 +4,15 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import { text } from '#contract/shapes.ts';
 import { guestOf } from '../../base/guest.ts';
-import { answer, anybody, form, inProject, inSpace, type Manager } from '../../base/manager.ts';
+import { answer, anybody, form, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Members, memberTables, type Shared } from './Members.ts';
 import { contactTables, teamCalls } from './team.ts';
 
 const ofSpace = (space: Omit<Shared, 'kind'>): Shared => ({ ...space, kind: 'space' });
 const ofProject = (project: Omit<Shared, 'kind'>): Shared => ({ ...project, kind: 'project' });
+
+const usedInvitation = 'This invitation was used, withdrawn or replaced: ask for a new one.';
 
 /** Members, invitations and the contacts of a team. */
 export default {
@@ -59,10 +61,29 @@ export default {
       sendInvite: inProject('Admin', ({ service, user }, project, { userid }) =>
         service.use(Members).mail(user, ofProject(project), userid),
       ),
+      countInvitations: signedIn(({ service, user }) => service.use(Members).countFor(user)),
+      acceptInvitation: signedIn(({ service, user }, { key }) => {
+        const members = service.use(Members);
+        const invitation = members.invitedBy(key);
+        if (!invitation) throw new Refusal(usedInvitation);
+        if (invitation.userid.toLowerCase() !== user.username.toLowerCase())
+          throw new Refusal(`This invitation is for ${invitation.userid}.`);
+        members.accept(user.username, invitation);
+      }),
     }),
   },
 
   paths: {
+    /** For the page that the link of an invitation opens. */
+    'GET /invitation': form(
+      { key: text },
+      anybody((service, { key }) => {
+        const invitation = service.use(Members).describe(key);
+        if (!invitation) throw new Refusal(usedInvitation);
+        return invitation;
+      }),
+    ),
+
     /** Makes the account of the invited address. One that was made meanwhile must be the user's own. */
     'POST /join': form(
       { key: text, firstName: lastName.default(''), lastName: lastName.default(''), password: newPassword },
@@ -70,7 +91,7 @@ export default {
         const { accounts } = service;
         const members = service.use(Members);
         const invitation = members.invitedBy(key);
-        if (!invitation) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
+        if (!invitation) throw new Refusal(usedInvitation);
         const [username, guest] = [invitation.userid, guestOf(cookies)];
         // Who has an account gives no more than its password.
         if (!account.firstName && !accounts.username(username)) throw new Refusal('First name is required');

@@ -83,6 +83,18 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
 
   const invitations = service.manager<QZ_UserManager>('QZ_UserManager');
   const key = (await invitations.getInviteLink(ada, id, squatter.username)).split('key=')[1] ?? '';
+  const told = await fetch(`${service.url}invitation?key=${key}`);
+  expect(await told.json()).toMatchObject({
+    userid: squatter.username,
+    hasAccount: true,
+    kind: 'board',
+    id,
+    role: 'Editor',
+    sender: 'Ada Byron',
+  });
+  const hers = service.manager<QZ_UserManager>('QZ_UserManager', squatter);
+  expect(await hers.countInvitations(squatter)).toBe(2);
+  await expect(service.manager<QZ_UserManager>('QZ_UserManager', cleo).acceptInvitation(cleo, key)).rejects.toThrow('is for boss@');
   const account = { firstName: 'Boss', password: 'correct horse' };
   expect((await post('join', { ...account, key })).ok).toBe(true);
   expect(await as(squatter).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });

@@ -1,21 +1,40 @@
 import { QZ_AtelionManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 let timer = 0;
 
 /** Searching in all workspaces at once. */
 export const searchingOperations = {
-  /** Shows what has this text in its title or name, once the user pauses in typing; an empty text ends the search. */
+  /** Shows what has this text in its title or name, once the user pauses in typing; an empty text ends the search. A pasted link is followed. */
   searchEverything(text: string): void {
     clearTimeout(timer);
     if (text === this.globalSearchText) return;
+    const link = text.length > this.globalSearchText.length + 1 && readMemberLink(text);
+    if (link) {
+      this.main.redraw();
+      return void this.openLink(link);
+    }
     this.globalSearchText = text;
     this.globalSearchProjectCollection = null;
     this.foundPages = [];
     this.main.redraw();
     if (text.trim()) timer = window.setTimeout(() => this.findProjects(text), 150);
+  },
+
+  async openLink({ kind, id, pageId }: MemberLink): Promise<void> {
+    const gone = (what: string) => notice(`This ${what} is no longer there, or not shared with you.`);
+    if (kind === 'board') {
+      const project = await this.projectController.findProject(id);
+      return project ? this.projectController.openProject(project, pageId) : gone('board');
+    }
+    // It may have been shared a moment ago.
+    if (!this.getAtelion(id)) await this.main.dashboardController.fetchDashboardData();
+    if (this.getAtelion(id)) await this.openAtelionHandler(id);
+    else gone('space');
   },
 
   async findProjects(text: string): Promise<void> {

@@ -41,6 +41,8 @@ for (const { window, link } of windows) {
     globalThis.qz_main = window as unknown as QZ_Main;
     history.replaceState(null, '', '#page');
     expect(projectShareURL()).toBe(link && `https://quazel.example${link}`);
+    // Another one has its own, without the page that is open here.
+    expect(projectShareURL({ id: 'other', drawingType: 'wire' })).toBe('https://quazel.example/wire/other');
     service.mockReturnValue('http://localhost:8700/');
     if (link) expect(projectShareURL()).toMatch(/^http:\/\/localhost:8700\/(mindcove-)?editor\.jsp\?projectid=p(#page)?$/);
   });

@@ -36,15 +36,21 @@ export function urlRewrite(): boolean {
   return !QZ_Global.getAppDomain().includes('localhost');
 }
 
-/** The link that opens the open project for another person. A file on this machine has none. */
-export function projectShareURL(): string {
-  const project = qz_main.FILEMODE ? undefined : qz_main.editorController?.projectObj;
+/** The link that opens a project for its members, the open one at its open page. A file on this machine has none. */
+export function projectShareURL(project = openProject()): string {
   if (!project?.id) return '';
-  const isBoard = project.drawingType === 'mindcove' || qz_main.IDEAMODE;
+  const isOpen = project.id === openProject()?.id;
+  const isBoard = project.drawingType === 'mindcove' || (isOpen && qz_main.IDEAMODE);
   const [shortPath, page] = isBoard ? ['board', 'mindcove-editor.jsp'] : ['wire', 'editor.jsp'];
   const path = urlRewrite() ? `${shortPath}/${project.id}` : `${page}?projectid=${project.id}`;
-  return `${QZ_Global.getAppDomain()}/${path}${isBoard ? '' : location.hash}`;
+  return `${QZ_Global.getAppDomain()}/${path}${isOpen && !isBoard ? location.hash : ''}`;
 }
+
+const openProject = (): { id: string; drawingType: string } | null | undefined =>
+  qz_main.FILEMODE ? undefined : qz_main.editorController?.projectObj;
+
+/** The link that opens a workspace for its members. */
+export const spaceShareURL = (id: string): string => `${QZ_Global.serverURL()}#/space/${encodeURIComponent(id)}`;
 
 /** The base address of a companion application, without a slash at its end. */
 export function getIframeHost(name: 'app' | 'sitemap' | 'styleguide' | 'pairloom' | 'glossmark'): string {

@@ -52,7 +52,8 @@ export class ProjectLink {
   private toggleEmbedBox(item: QZ_Project): void {
     const isShown = item.id === this.itemId && this.box instanceof EmbedBox;
     this.run(item, async () => {
-      if (!isShown) this.box = new EmbedBox(item, this.redraw, qz_main.editorController?.page?.eid);
+      const { projectObj, page } = qz_main.editorController ?? {};
+      if (!isShown) this.box = new EmbedBox(item, this.redraw, projectObj?.id === item.id ? page?.eid : undefined);
     });
   }
 

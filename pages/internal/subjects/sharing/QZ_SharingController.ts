@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
-import { projectShareURL } from '#common/utils/addresses.ts';
+import { projectShareURL, spaceShareURL } from '#common/utils/addresses.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { Invitations } from './Invitations.ts';
 import { MemberList } from './MemberList.ts';
@@ -57,7 +57,7 @@ export class QZ_SharingController {
         invitations.showsTeam
           ? invitations.teamButtons()
           : html`<button class="qz-btn is-large" @click=${() => copyMemberLink(target)}>
-                ${icon('link')}${qz_main.editorController ? 'Copy project link' : 'Copy space link'}
+                ${icon('link')}${project ? 'Copy project link' : 'Copy space link'}
               </button>
               <span class="qz-grow"></span>
               <button class="qz-btn is-main is-large" @click=${() => dialog.close()}>Done</button>`,
@@ -94,7 +94,6 @@ function follow(target: Target, list: MemberList, dialog: Dialog<void>): void {
 }
 
 function copyMemberLink({ space, project }: Target): void {
-  const onDashboard = `${location.origin}${location.pathname}#/space/${space?.id || project?.spaceId || 'default'}`;
-  const address = qz_main.editorController ? projectShareURL() : onDashboard;
+  const address = space ? spaceShareURL(space.id) : projectShareURL(project);
   if (address) void copyText(address, 'Link copied. Only members you shared with can open it');
 }

@@ -1,14 +1,20 @@
 import { readStored, writeStored } from '#common/utils/storage.ts';
+import type { MemberLink } from '#contract/member-links.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
+import { offerInvitations } from '#subjects/sharing/own-invitations.ts';
 import { type UpdateNews, UpdateWatcher } from '#subjects/updates/updates.ts';
+import { followLaunchLinks } from '#subjects/workspaces/launch-links.ts';
 import type { DerezBarController } from './DerezBarController.ts';
 
 const newsKey = 'qzWSUpdates';
 
-/** The workspace window takes the files that the system hands over, and asks about an update: once, not on every board. */
+/** The workspace window takes the files and links that the system hands over, and asks about an update: once, not on every board. */
 export function standInForDashboard(bar: DerezBarController): void {
   qz_main.checkAppOpenedFromWire = openLaunchFile;
   void openLaunchFile();
+  const open = async (link: MemberLink) => qz_main.sidebarController?.openLink(link);
+  followLaunchLinks(open, bar.editor.lifetime);
+  offerInvitations(open, bar.editor.lifetime);
 
   const watcher = new UpdateWatcher(bar.editor.lifetime);
   const { updates, lifetime, installDesktopUpdate } = watcher;

@@ -1,6 +1,8 @@
-import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
+import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { Target } from '../Listing.ts';
@@ -83,13 +85,20 @@ export const openingOperations = {
 
   /** Goes where an address leads that somebody has sent. False for other words. */
   followAddress(text: string): boolean {
-    const hash = /^https?:\/\/[^\s#]+(#\/\S+)$/.exec(text.trim())?.[1] ?? '';
-    const [, kind, id = ''] = /^#\/(board|space)\/([^/]+)$/.exec(hash) ?? [];
-    const link = parseAutomationLink(hash);
-    if (link) void this.openAutomations(link);
-    else if (kind === 'space') void this.openSpaceAlert(decodeURIComponent(id));
-    else if (kind) void this.editor.use('qz_automationsHost').then((view) => view?.openBoard({ boardId: id }));
-    return link !== null || kind !== undefined;
+    const automation = parseAutomationLink(/^https?:\/\/[^\s#]+(#\/\S+)$/.exec(text.trim())?.[1] ?? '');
+    const link = readMemberLink(text);
+    if (automation) void this.openAutomations(automation);
+    else if (link) void this.openLink(link);
+    return automation !== null || link !== undefined;
+  },
+
+  async openLink({ kind, id, pageId }: MemberLink): Promise<void> {
+    if (kind === 'space') return this.openSpaceAlert(id);
+    const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
+    if (id === this.openId) return page ? shell.sendToWindow(shellWindowId, 'show-page', { pageId }) : undefined;
+    const project = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null);
+    if (!project || project.isdeleted) return notice('This board is no longer there, or not shared with you.');
+    await this.leaveWith(() => this.bar.openProject(project, false, page));
   },
 
   /** Goes to the first board of a space. False when it has none, and is only unfolded. */
@@ -106,7 +115,7 @@ export const openingOperations = {
 
   async openSpaceAlert(spaceId: string): Promise<void> {
     await this.fetchSpaces();
-    if (!this.listing.homeGroupOf(spaceId)) return notice('The space is no longer available.');
+    if (!this.listing.homeGroupOf(spaceId)) return notice('This space is no longer there, or not shared with you.');
     const hasBoards = await this.openSpaceLink(spaceId);
     if (!this.bar.isLeaving && !this.isOpen()) this.setOpen(true);
     if (!hasBoards) notice('This space has no boards yet.');

@@ -1,9 +1,9 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { spaceShareURL } from '#common/utils/addresses.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
@@ -68,7 +68,7 @@ export const spaceOperations = {
 
   async copyMemberLink({ id }: SlimSpace): Promise<void> {
     const copied = () => notice('Member link copied. Only people in this space can open it');
-    await copyToClipBoard4(`${QZ_Global.serverURL()}#/space/${encodeURIComponent(id)}`).then(copied, tellProblem);
+    await copyToClipBoard4(spaceShareURL(id)).then(copied, tellProblem);
   },
 
   async importProjectFile(gid: string, { id }: SlimSpace): Promise<void> {

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { readMemberLink, toApplication } from './member-links.ts';
+
+const board = (id: string, pageId = '') => ({ kind: 'board', id, pageId });
+
+test.each([
+  ['http://localhost:8700/#/board/b1', board('b1')],
+  [' https://quazel.example/#/space/a%20b ', { kind: 'space', id: 'a b', pageId: '' }],
+  ['http://localhost:8700/editor.jsp?projectid=p#/page/q', board('p', 'q')],
+  ['http://localhost:8700/mindcove-editor.jsp?projectid=p', board('p')],
+  ['https://quazel.example/wire/p#/page/q', board('p', 'q')],
+  ['quazel://board/B1#/page/q', board('B1', 'q')],
+  ['quazel://account/x', undefined],
+  ['https://quazel.example/view/plan', undefined],
+  ['look at https://quazel.example/#/board/b1', undefined],
+  ['file:///board/b1', undefined],
+  ['plan', undefined],
+])('%s', (text, link) => {
+  expect(readMemberLink(text)).toEqual(link);
+  if (link) expect(readMemberLink(toApplication(link as never))).toEqual(link);
+});

@@ -1,0 +1,42 @@
+/** What a link leads to that members send each other. */
+export interface MemberLink {
+  kind: 'board' | 'space';
+  id: string;
+  /** Of a board; empty for the one that it opens with. */
+  pageId: string;
+}
+
+/** Reads the link to a project or a workspace, of the web or of the application itself. Undefined for anything else. */
+export function readMemberLink(text: string): MemberLink | undefined {
+  const address = text.trim();
+  if (/\s/.test(address) || !URL.canParse(address)) return undefined;
+  const { protocol, host, pathname, searchParams, hash } = new URL(address);
+  const inHash = /^#\/(board|space)\/([^/]+)$/.exec(hash);
+  const inPath = /\/(?:board|wire)\/([^/]+)$/.exec(pathname)?.[1];
+  const inQuery = /\/(?:mindcove-)?editor\.jsp$/.test(pathname) ? searchParams.get('projectid') : undefined;
+  const pageId = decode(/\/page\/([^/]+)/.exec(hash)?.[1] ?? '');
+  if (`${protocol}//` === applicationScheme) {
+    const id = decode(pathname.slice(1));
+    return (host === 'board' || host === 'space') && id ? { kind: host, id, pageId } : undefined;
+  }
+  if (!/^https?:$/.test(protocol)) return undefined;
+  if (inHash) return { kind: inHash[1] as MemberLink['kind'], id: decode(inHash[2] ?? ''), pageId: '' };
+  const id = inQuery || decode(inPath ?? '');
+  return id ? { kind: 'board', id, pageId } : undefined;
+}
+
+/** The system opens the application for these. */
+export const applicationScheme = 'quazel://';
+
+/** The same link for the application on this machine. */
+export const toApplication = ({ kind, id, pageId }: MemberLink): string =>
+  `${applicationScheme}${kind}/${encodeURIComponent(id)}${pageId && `#/page/${encodeURIComponent(pageId)}`}`;
+
+/** A stray percent sign stays what it is. */
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,55 @@
+import { html } from 'lit';
+import { QZ_UserManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { isDialogOpen, openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { MemberLink } from '#contract/member-links.ts';
+import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
+
+/**
+ * Asks the user to join what others have shared with their address before it was confirmed, now and whenever they come back to the window.
+ * Where mails stay on this computer, this is where they are read.
+ */
+export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, lifetime: AbortSignal): void {
+  const answered = new Set<string>();
+  const look = async () => {
+    const user = QZ_UserSession.getUser();
+    const count = await QZ_UserManager.countInvitations(user).catch(() => 0);
+    if (count === 0 || isDialogOpen()) return;
+    const mail = await shell.findOwnMail(user.username, invitationSubject);
+    const key = /join\?key=(\S+)/.exec(mail?.text ?? '')?.[1] ?? '';
+    if (answered.has(key)) return;
+    answered.add(key);
+    const invitation = key && (await readInvitation(key));
+    if (!invitation) {
+      const detail = `A mail to ${user.username} has the link: open it there to join. Whoever shares it can send it again.`;
+      return alert('Something was shared with you', { detail });
+    }
+    if (!(await ask(invitation, count))) return;
+    await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
+  };
+  addEventListener('focus', () => void look(), { signal: lifetime });
+  void look();
+}
+
+async function readInvitation(key: string): Promise<InvitationRecord | undefined> {
+  const answer = await fetch(`${QZ_Global.serverURL()}invitation?${new URLSearchParams({ key })}`).catch(() => undefined);
+  return answer?.ok ? answer.json() : undefined;
+}
+
+async function ask({ sender, title, kind, role, userid }: InvitationRecord, count: number): Promise<boolean> {
+  const others = count === 2 ? ' One more invitation comes with it.' : ` ${count - 1} more invitations come with it.`;
+  const answer = await openDialog<boolean>({
+    title: `${sender || 'Somebody'} invites you to “${title}”`,
+    isQuestion: true,
+    width: 420,
+    body: () => `You join the ${kind} as ${role}, with the address ${userid}.${count > 1 ? others : ''}`,
+    footer: (dialog) =>
+      html`<button class="qz-btn is-large" @click=${() => dialog.close(false)}>Not now</button>
+        <button class="qz-btn is-main is-large" @click=${() => dialog.close(true)}>Join</button>`,
+  });
+  return answer === true;
+}
