@@ -10,7 +10,7 @@ import {
   type FormatOptions,
   isFormula,
 } from './spreadsheet/formats.ts';
-import { type Axis, insertLines, moveLines, type NamedSheet, nameLines, placeLines, removeLines } from './spreadsheet/lines.ts';
+import { type Axis, growLines, insertLines, moveLines, type NamedSheet, nameLines, placeLines, removeLines } from './spreadsheet/lines.ts';
 
 export type { Axis } from './spreadsheet/lines.ts';
 
@@ -226,7 +226,7 @@ function growTo(sheet: Sheet, { row, col }: Place): void {
     ['rows', row],
     ['cols', col],
   ] as const)
-    if (line >= sheet[axis]) changes.insertlines(sheet, { axis, at: sheet[axis], count: line + 1 - sheet[axis] });
+    if (line >= sheet[axis]) rearrange(sheet, (named) => growLines(named, axis, Math.min(line + 1, mostLines[axis])));
 }
 
 function rearrange(sheet: Sheet, change: (named: NamedSheet) => NamedSheet): void {

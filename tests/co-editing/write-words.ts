@@ -16,9 +16,11 @@ import type { QZ_CustomerJourney_ID } from '#editor/powerups/journey/QZ_Customer
 import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
 import type { QZ_KnowledgeGraph_ID } from '#editor/powerups/knowledge-graph/QZ_KnowledgeGraph_ID.ts';
 import type { QZ_Maps_ID } from '#editor/powerups/map/markers/QZ_Maps_ID.ts';
+import type { QZ_MapRegions_ID } from '#editor/powerups/map/regions/QZ_MapRegions_ID.ts';
 import type { QZ_StrategyMap_ID } from '#editor/powerups/map/strategy/QZ_StrategyMap_ID.ts';
 import type { QZ_Markdown2_ID } from '#editor/powerups/markdown/QZ_Markdown2_ID.ts';
 import type { QZ_MindMap_ID } from '#editor/powerups/mind-map/QZ_MindMap_ID.ts';
+import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import type { QZ_StoryBoard_ID } from '#editor/powerups/storyboard/QZ_StoryBoard_ID.ts';
 import type { QZ_Swimlane_ID } from '#editor/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '#editor/powerups/timeline/QZ_Timeline_ID.ts';
@@ -54,6 +56,11 @@ export const writers = new Map<string, Writer>([
     calendar.change('addevent', { event: { title, start: '2027-01-01T09:00:00.000Z', end: '2027-01-01T10:00:00.000Z' } }),
   ),
   into<QZ_Timeline_ID>('Timeline', (timeline, title) => timeline.change('addevent', { event: { title, date: '1999' } })),
+  into<QZ_MapRegions_ID>('MapRegions', (map, name) => map.change('addregions', { regions: [{ name }] })),
+  // A cell for each word; the later ones lie beyond the first rows and columns.
+  into<QZ_Spreadsheet_ID>('Spreadsheet', (sheet, text) =>
+    sheet.change('setcells', { values: { [`${text.charAt(0).toUpperCase()}${Number(text.replace(/\D/g, '')) + 1}`]: text } }),
+  ),
   into<QZ_StoryBoard_ID>('StoryBoard', (story, title) => story.change('addframe', { frame: { title } })),
   into<QZ_TreeDiagram_ID>('TreeDiagram', (tree, name, { pick }) => {
     if (!tree.tree) tree.pickFlavor(pick(['orgchart', 'wbs', 'sitemap']));

@@ -76,6 +76,22 @@ export function insertLines(sheet: NamedSheet, axis: Axis, at: number, count: nu
   return { ...sheet, [axis]: [...lines.slice(0, at), ...added, ...lines.slice(at)] };
 }
 
+/**
+ * Further lines at the end, for what is written there. Their names follow from their places, so that several people who write in the
+ * same new row at once write in one row.
+ */
+export function growLines(sheet: NamedSheet, axis: Axis, count: number): NamedSheet {
+  const lines = [...sheet[axis]];
+  const names = new Set(lines.map(({ id }) => id));
+  while (lines.length < count) {
+    let id = String(lines.length + 1);
+    while (names.has(id)) id = `+${id}`;
+    names.add(id);
+    lines.push({ id });
+  }
+  return { ...sheet, [axis]: lines };
+}
+
 /** A range loses what is gone of it. A reference to a cell that is gone says so. */
 export function removeLines(sheet: NamedSheet, axis: Axis, at: number, count: number): NamedSheet {
   const { [axis]: lines, cells } = sheet;

@@ -32,6 +32,15 @@ test('what one writes while another inserts, deletes and moves lines is there af
   }
 });
 
+test('two people who write below the last row at once write in the same new rows', () => {
+  const base = sheetForm.write(readSheet({ data: { A1: 'First' } }));
+  const [one, other] = [readSheet(sheetForm.read(base)), readSheet(sheetForm.read(base))];
+  changes.setcells(one, { values: { A11: 'Ada' } });
+  changes.setcells(other, { values: { B11: 'Grace', C12: 'Lin' } });
+  const merged = mergeProperty(new QZ_Spreadsheet_ID(), 'spreadsheetData', base, sheetForm.write(one), sheetForm.write(other));
+  expect(readSheet(sheetForm.read(merged))).toMatchObject({ rows: 12, data: { A1: 'First', A11: 'Ada', B11: 'Grace', C12: 'Lin' } });
+});
+
 function changeLines(sheet: Sheet, next: (below: number) => number, pick: <Item>(items: readonly Item[]) => Item): void {
   const axis: Axis = pick(['rows', 'cols']);
   const at = next(sheet[axis]);
