@@ -10,7 +10,7 @@ export const noteThatLoginEnds = (): void => sessionStorage.setItem(note, 'true'
 export function offerToStay(): void {
   if (!sessionStorage.getItem(note)) return;
   // A page that gives way to another at once was not read.
-  setTimeout(() => sessionStorage.removeItem(note), 4000);
+  setTimeout(() => sessionStorage.removeItem(note), 1500);
   const stay = async () => {
     sessionStorage.removeItem(note);
     const isKept = await shell.keepLoginInFile();
