@@ -84,6 +84,7 @@ export class Service {
         this.report(`Tidying failed: ${(error as Error).stack}`);
       }
     }
+    void this.mails.sendWaiting();
     this.database.keepCopy().catch((error) => this.report(`The database could not be copied: ${error.message}`));
   }
 

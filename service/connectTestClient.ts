@@ -1,9 +1,10 @@
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
 import { type CallReply, callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import type { NewAccount } from './store/Accounts.ts';
 
-/** For tests: the managers of a running service as a page sees them, and new accounts. */
-export function connectTestClient(url: string) {
+/** For tests: the managers of a running service as a page sees them, and new accounts. `create` makes those where nobody can sign up. */
+export function connectTestClient(url: string, create?: (account: NewAccount) => Promise<unknown>) {
   const call = async (name: string, method: string, values: unknown[], caller = values.find(isUser)) => {
     const form = writeBatch([{ manager: name, method, values: values.map((value) => encodeValue(value)) }], 'test');
     const response = await fetch(url + callPath(name, method), { method: 'POST', body: form, headers: proofOf(caller) });
@@ -35,7 +36,8 @@ export function connectTestClient(url: string) {
     /** Makes an account with the password "correct horse" and signs it in. */
     async signUp(username: string, firstName = 'Ada', lastName = 'Byron'): Promise<UserRecord> {
       const account = { username, firstName, lastName, password: 'correct horse' };
-      await fetch(`${url}signup`, { method: 'POST', body: new URLSearchParams(account), redirect: 'manual' });
+      if (create) await create(account);
+      else await fetch(`${url}signup`, { method: 'POST', body: new URLSearchParams(account), redirect: 'manual' });
       const user = await manager<QZ_Authentication>('QZ_Authentication').checkUserDesktop(username, account.password, true);
       if (!user) throw new Error(`${username} could not sign up`);
       return user;

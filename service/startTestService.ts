@@ -4,10 +4,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { publicAddress } from './base/origins.ts';
 import { connectTestClient } from './connectTestClient.ts';
 import { findTestPort } from './findTestPort.ts';
+import { isOfDomain } from './managers/sharing/Members.ts';
 import { startService } from './server.ts';
-import type { UserRow } from './store/Accounts.ts';
+import type { NewAccount, UserRow } from './store/Accounts.ts';
 
 /** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
 export async function startTestService() {
@@ -17,8 +19,14 @@ export async function startTestService() {
   // Also where it has an address for other computers.
   const url = `http://localhost:${port}/`;
   let running = await startService({ data, port, report });
+  /** Where nobody signs up by themselves: one who has had the mail to an address of a named domain, or whom somebody has invited. */
+  const create = async (account: NewAccount) => {
+    const { accounts } = running.service;
+    await accounts.signUp(account);
+    if (isOfDomain(account.username, process.env.QZ_TRUSTED_MAIL_DOMAINS)) accounts.markVerified(account.username);
+  };
   return {
-    ...connectTestClient(url),
+    ...connectTestClient(url, publicAddress && create),
     url,
     data,
     /** Where a test reaches what the service has at this address of its own. */

@@ -24,6 +24,7 @@ export default {
     ),
     'GET /signup': page('signup.html'),
     'GET /join': page('join.html'),
+    'GET /confirm': page('confirm.html'),
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /favicon.ico': page('favicon.ico'),

@@ -1,10 +1,12 @@
+import { askerNetwork } from '../base/asker.ts';
 import { Refusal } from '../Refusal.ts';
 
 export const tooManyAttempts = 'Too many attempts. Please try again in a few minutes.';
 
 /**
  * Ten wrong guesses close a door to the guest who made them, for ten minutes. A hundred within an hour close it to all strangers,
- * but never to a guest who was right before: nobody keeps the others out by guessing.
+ * but never to a guest who was right before: nobody keeps the others out by guessing. Where strangers come from other computers, they
+ * close it only to their own network.
  */
 export class GuessLimit {
   readonly #ofGuests = new Guesses(10, 10);
@@ -21,21 +23,22 @@ export class GuessLimit {
     guess: (isKnown: boolean) => Answer | null | Promise<Answer | null>,
   ): Promise<Answer | null> {
     const name = JSON.stringify([door, guest]);
+    const everybody = JSON.stringify([door, askerNetwork()]);
     const isKnown = guest !== undefined && this.#known.has(name);
-    if ((!isKnown && this.#ofAll.areTooMany(door)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
+    if ((!isKnown && this.#ofAll.areTooMany(everybody)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
       throw new Refusal(tooManyAttempts);
-    this.#ofAll.count(door, 1);
+    this.#ofAll.count(everybody, 1);
     this.#ofGuests.count(name, 1);
     try {
       const answer = await guess(isKnown);
       if (!answer) return null;
       this.#ofGuests.forget(name);
       if (guest !== undefined) this.#known.add(name);
-      this.#ofAll.count(door, -1);
+      this.#ofAll.count(everybody, -1);
       return answer;
     } catch (error) {
       // Nobody has heard it.
-      this.#ofAll.count(door, -1);
+      this.#ofAll.count(everybody, -1);
       this.#ofGuests.count(name, -1);
       throw error;
     }

@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
+import { askerNetwork } from '../base/asker.ts';
 import { inTurns } from '../base/one-at-a-time.ts';
 
 const derive = promisify<string, Buffer, number, { N: number; r: number; p: number }, Buffer>(scrypt);
@@ -7,10 +8,10 @@ const derive = promisify<string, Buffer, number, { N: number; r: number; p: numb
 const hashing = inTurns(2, 1000);
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
-/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns; who has no name is a new one. */
+/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns, or networks; who has no name is a new one. */
 export async function hashPassword(password: string, guest: unknown = Symbol()): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), guest);
+  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), askerNetwork() || guest);
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
 }
 
@@ -27,7 +28,7 @@ export async function isPassword(
   const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
   const costs = { N: Number(N), r: Number(r), p: Number(p) };
   const work = () => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs);
-  return timingSafeEqual(await hashing(work, guest, isKnown), Buffer.from(hash, 'base64url')) && Boolean(stored);
+  return timingSafeEqual(await hashing(work, askerNetwork() || guest, isKnown), Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 
 const noPassword = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('$');

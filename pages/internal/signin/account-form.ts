@@ -27,8 +27,9 @@ form.addEventListener('submit', async (event) => {
   for (const field of form.querySelectorAll('input')) field.ariaInvalid = field === wrong ? 'true' : null;
   if (wrong) return wrong.focus();
   button.disabled = true;
-  message.textContent = await send();
-  if (!message.textContent) return finish();
+  const { problem, next } = await send();
+  message.textContent = problem;
+  if (!problem) return finish(next);
   button.disabled = false;
 });
 
@@ -39,27 +40,29 @@ function problemOf({ ariaLabel, minLength, validity }: HTMLInputElement): string
   return validity.tooShort ? `${name} needs at least ${minLength} characters` : 'Invalid E-mail address';
 }
 
-/** Answers what is wrong, or nothing. */
-async function send(): Promise<string> {
+/** Answers what is wrong, or else what is still to do, if anything. */
+async function send(): Promise<{ problem: string; next: string }> {
   const fields = new URLSearchParams(location.search);
   for (const [name, value] of new FormData(form)) fields.set(name, String(value));
   try {
     const address = new URL(form.getAttribute('action') ?? '', isInApplication ? QZ_Global.serverURL() : location.href);
     const response = await fetch(address, { method: 'POST', body: fields });
-    return response.ok ? '' : await response.text();
+    const answer = await response.text();
+    return response.ok ? { problem: '', next: answer } : { problem: answer, next: '' };
   } catch {
-    return 'The service does not answer. Try again.';
+    return { problem: 'The service does not answer. Try again.', next: '' };
   }
 }
 
 /** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */
-async function finish(): Promise<void> {
-  if (isInApplication) return signIn();
+async function finish(next: string): Promise<void> {
+  if (isInApplication && !next) return signIn();
   // The key of a link has opened what its address shows.
-  if (!form.dataset.done) return location.reload();
+  if (!form.dataset.done && !next) return location.reload();
   for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
-  message.textContent = form.dataset.done ?? '';
+  message.textContent = next || (form.dataset.done ?? '');
+  if (next) return;
   const { heading, open } = form.dataset;
   const title = form.querySelector('h1');
   if (heading && title) title.textContent = heading;

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
@@ -24,7 +25,10 @@ test('a new account signs in with its password, and later with its credential', 
   expect(await authentication.checkUser('somebody@example.com', user.password, false, false)).toBeNull();
 });
 
-test('sign-up refuses what cannot be an account', async () => {
+/** Elsewhere `newcomers.test.ts` says who may. */
+const testOnOneMachine = test.skipIf(publicAddress);
+
+testOnOneMachine('sign-up refuses what cannot be an account', async () => {
   const account = { username: 'bert@example.com', firstName: 'Bert', password: 'long enough' };
   const refusals = [
     [{ username: 'bert' }, 'Invalid E-mail address'],
@@ -42,7 +46,7 @@ test('sign-up refuses what cannot be an account', async () => {
 
 test('a mailed link sets a new password once and ends the old sign-ins', async () => {
   const user = await service.signUp('cleo@example.com');
-  expect(await (await post('forgotPassword.jsp', { uname: 'nobody@example.com' })).text()).toBe('fail');
+  expect(await (await post('forgotPassword.jsp', { uname: 'nobody@example.com' })).text()).toBe(publicAddress ? 'success' : 'fail');
   expect(await (await post('forgotPassword.jsp', { uname: user.username })).text()).toBe('success');
   const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';
   expect((await post('password', { key, password: 'new password' })).status).toBe(204);
@@ -140,7 +144,7 @@ test('guessing a password is stopped for who guesses, and for nobody else', asyn
   expect(await accounts.signIn('dora@example.com', 'correct horse', 'dora')).toBeTruthy();
 });
 
-test('whoever signs up again and again, each time as somebody new, keeps no newcomer waiting', async () => {
+testOnOneMachine('whoever signs up again and again, each time as somebody new, keeps no newcomer waiting', async () => {
   let others = 0;
   const signUp = (username: string) => post('signup', { username, firstName: 'A', password: 'correct horse' });
   const many = Array.from({ length: 16 }, (_, number) => signUp(`eve${number}@example.com`).then(() => others++));

@@ -14,6 +14,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
+import { Newcomers } from '../account/Newcomers.ts';
 import { claimAccount } from './claim-account.ts';
 import { type Claims, readIdToken } from './read-id-token.ts';
 import { Teams } from './Teams.ts';
@@ -131,6 +132,8 @@ export class ProviderSignIns {
     if (existing && accounts.ownerOf(existing) !== existing.username)
       throw new Refusal('This account belongs to a team: sign in with SSO.');
     if (existing) return claimAccount(this.service, existing);
+    if (!this.service.use(Newcomers).mayJoin(username))
+      throw new Refusal('Accounts are made by invitation here: ask somebody who has one.');
     const firstName = claims.given_name || username.replace(/@.*/, '').slice(0, 100);
     accounts.create({ username, firstName, lastName: claims.family_name });
     accounts.markVerified(username);

@@ -1,6 +1,7 @@
 import { newUsername } from '#contract/account-shapes.ts';
 import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { type InvitationRecord, invitationSubject, type SharePermRecord } from '#contract/records/SharingRecord.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -192,9 +193,9 @@ const stored = ({ role, sharePerm }: Grant) => (role === 'Editor' && sharePerm ?
 /** Who runs the service names the domains of such addresses, with blanks between them. */
 const isTemporary = (email: string) => isOfDomain(email, process.env.QZ_TEMPORARY_MAIL_DOMAINS);
 
-/** Whether what is shared with the address may go to this account: another person may have signed up under it first. */
+/** Whether what is shared with the address may go to this account: another person may have signed up under it first, but for what other computers reach: there a mail comes before the account. */
 export const isConfirmed = ({ username, isVerified }: UserRow): boolean =>
-  isVerified === 1 || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS);
+  isVerified === 1 || (!publicAddress && isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS));
 
 /** Whether whoever runs the service has named the account in a setting. Under an address that nobody has confirmed anybody can sign up. */
 export const isNamed = (user: UserRow, accounts = ''): boolean =>
@@ -204,7 +205,8 @@ export const isNamed = (user: UserRow, accounts = ''): boolean =>
     .split(/[\s,]+/)
     .includes(user.username.toLowerCase());
 
-const isOfDomain = (email: string, domains = '') => domains.split(/\s+/).some((domain) => email.toLowerCase().endsWith(`@${domain}`));
+export const isOfDomain = (email: string, domains = '') =>
+  domains.split(/\s+/).some((domain) => email.toLowerCase().endsWith(`@${domain}`));
 
 export const memberTables: Tables = {
   invitations: `

@@ -1,0 +1,117 @@
+import { publicAddress } from '../../base/origins.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { NewAccount } from '../../store/Accounts.ts';
+import type { Tables } from '../../store/Database.ts';
+import { GuessLimit } from '../../store/GuessLimit.ts';
+import { createSecret, hashPassword, hashSecret, isPassword } from '../../store/secrets.ts';
+import { isOfDomain } from '../sharing/Members.ts';
+
+const day = 86_400_000;
+const mostLinks = 5;
+
+interface Waiting extends Omit<NewAccount, 'password'> {
+  passwordHash: string;
+}
+
+/**
+ * Who gets an account where other computers reach the service: the first with a key that it prints, then whoever is invited, and whoever
+ * has the mail of an address in a domain that a setting names. On one machine anybody does.
+ */
+export class Newcomers {
+  readonly #firstKey = createSecret();
+  readonly #guesses = new GuessLimit();
+
+  constructor(private readonly service: Service) {}
+
+  /** Tells whoever runs the service how to begin. */
+  greetFirst(): void {
+    if (publicAddress && !this.#hasAccounts())
+      this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
+  }
+
+  /** Whether an account may be made for an address that somebody has proved to own. */
+  mayJoin(username: string): boolean {
+    if (!publicAddress || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS)) return true;
+    return this.service.database.get('SELECT 1 FROM invitations WHERE userid = ?', username) !== undefined;
+  }
+
+  /** Answers what the user has to do before the account is there, if anything. */
+  async signUp(account: NewAccount, key: string, guest?: string): Promise<string | undefined> {
+    const { accounts } = this.service;
+    if (publicAddress && this.#hasAccounts()) return this.#mailLink(account, guest);
+    if (publicAddress && hashSecret(key) !== hashSecret(this.#firstKey))
+      throw new Refusal('The first account is made with the link that the service prints when it starts.', 403);
+    if (!(await accounts.signUp(account, guest)))
+      throw new Refusal('There is an account with this email already: sign in, or ask for a new password there.');
+    if (publicAddress) accounts.markVerified(account.username);
+    return undefined;
+  }
+
+  /** Makes the account of a mailed link. Somebody else could have asked for it, and would know its password: it is given again. */
+  async confirm(key: string, password: string, guest?: string): Promise<void> {
+    const { database, accounts } = this.service;
+    const find = () =>
+      database.get<Waiting>('SELECT * FROM newcomers WHERE hash = ? AND createDate > ?', hashSecret(key), Date.now() - day);
+    const waiting = find();
+    if (!waiting) throw new Refusal('This link was used or is older than a day: create the account again.');
+    const isRight = await this.#guesses.guess(
+      hashSecret(key),
+      guest,
+      async () => (await isPassword(password, waiting.passwordHash, guest)) || null,
+    );
+    if (!isRight) throw new Refusal('This is not the password that was chosen with the account.');
+    database.transaction(() => {
+      if (!find() || !accounts.create(waiting, waiting.passwordHash))
+        throw new Refusal('There is an account with this email already: sign in.');
+      accounts.markVerified(waiting.username);
+      database.run('DELETE FROM newcomers WHERE username = ?', waiting.username);
+    });
+  }
+
+  tidy(): void {
+    this.service.database.run('DELETE FROM newcomers WHERE createDate < ?', Date.now() - day);
+  }
+
+  /** It says the same whether or not there is an account: strangers do not learn who has one. */
+  async #mailLink({ username, firstName, lastName, password }: NewAccount, guest?: string): Promise<string> {
+    const { database, accounts, mails, url } = this.service;
+    if (!isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS))
+      throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
+    const passwordHash = await hashPassword(password, guest);
+    const secret = createSecret();
+    const open = database.all('SELECT 1 FROM newcomers WHERE username = ?', username).length;
+    if (accounts.find(username)) accounts.requestReset(username, `${url}password`);
+    else if (open < mostLinks) {
+      database.run(
+        'INSERT INTO newcomers (hash, username, firstName, lastName, passwordHash, createDate) VALUES (?, ?, ?, ?, ?, ?)',
+        ...[hashSecret(secret), username, firstName, lastName, passwordHash, Date.now()],
+      );
+      const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
+      mails.send({ to: username, subject: 'Your Quazel account', text });
+    }
+    return `${whereMailIs[mails.state].replace('ADDRESS', username)} Its link makes your account.`;
+  }
+
+  #hasAccounts(): boolean {
+    return this.service.database.get('SELECT 1 FROM users') !== undefined;
+  }
+}
+
+const whereMailIs = {
+  sent: 'A mail has gone to ADDRESS.',
+  delayed: 'A mail goes to ADDRESS as soon as the mail server can be reached.',
+  kept: 'This service sends no mail: ask whoever runs it for the one to ADDRESS.',
+};
+
+export const newcomerTables: Tables = {
+  newcomers: `
+    CREATE TABLE newcomers (
+      hash TEXT PRIMARY KEY,
+      username TEXT NOT NULL COLLATE NOCASE,
+      firstName TEXT NOT NULL,
+      lastName TEXT NOT NULL,
+      passwordHash TEXT NOT NULL,
+      createDate INTEGER NOT NULL
+    );`,
+};
