@@ -58,9 +58,9 @@ export class Mails {
 
   /** Tries again what the server could not take. */
   async sendWaiting(): Promise<void> {
-    if (this.state === 'kept' || !existsSync(this.#folder)) return;
-    const files = readdirSync(this.#folder).filter((name) => name.endsWith('.eml'));
-    await Promise.all(files.sort().map((name) => this.#handOver(join(this.#folder, name))));
+    if (this.state === 'kept' || !existsSync(this.folder)) return;
+    const files = readdirSync(this.folder).filter((name) => name.endsWith('.eml'));
+    await Promise.all(files.sort().map((name) => this.#handOver(join(this.folder, name))));
   }
 
   async #handOver(file: string): Promise<void> {
