@@ -6,6 +6,7 @@ import { mergeWords } from '#common/utils/merge-words.ts';
 import { sanitise } from '#common/utils/sanitise.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { growAroundText } from '../../components/base/fitting-size.ts';
 import { hasItems } from '../../components/base/items.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
@@ -72,8 +73,8 @@ export class TextEditor {
     this.writing = hasItems(component) ? itemsField(component) : textField(component);
     this.field = this.writing.element;
     const { text, esize, iconArray, wordsWidth, ecoordinates, angle } = component;
-    // A turned component also changes its place as it grows, so that its corner stays, and a centred text to keep its middle.
-    const mayMove = angle !== 0 || wordsWidth;
+    // A turned component also changes its place as it grows, so that its corner stays, and a centred text or a shape to keep its middle.
+    const mayMove = angle !== 0 || wordsWidth || component.growsAroundText;
     this.before = { text, esize, ...(iconArray && { iconArray }), ...(wordsWidth && { wordsWidth }), ...(mayMove && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();
@@ -284,6 +285,7 @@ export class TextEditor {
       component.text = text;
       keepingCorner(component, () => {
         component.followText?.(before);
+        growAroundText(component);
         if (component.growsWithText && component.wordsWidth !== component.width)
           component.height = Math.max(component.height, field.scrollHeight);
       });

@@ -35,7 +35,7 @@ export const middle: StyleInfo = { alignContent: 'unsafe center', padding: '0 mi
 export const ellipse = ({ width }: Pick<QZ_Component, 'width'>): StyleInfo => ({
   ...middle,
   borderRadius: '50%',
-  padding: `0 ${width * 0.12}px`,
+  padding: `${width * 0.12}px`,
 });
 
 /** The largest circle in the middle of the component's box. */

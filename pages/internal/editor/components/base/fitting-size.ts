@@ -1,4 +1,5 @@
 import { keepingCorner } from '../../model/fit.ts';
+import { longestSide } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { wordsOf } from './box.ts';
 
@@ -39,12 +40,51 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));
   }
+  if (changed === 'text' || takesRoom.test(changed)) keepingCorner(component, () => growAroundText(component));
   if (!component.growsWithText) return;
   component.renderNow();
   const { scrollHeight } = wordsOf(component);
   keepingCorner(component, () => {
     if (scrollHeight > component.height) component.height = scrollHeight;
   });
+}
+
+/** How much of a shape its words may fill, so that they keep clear of the line around them. */
+const filled = { whole: 0.9, height: 0.9, picture: 0.55 };
+
+/** Words that are longer, such as an address, are broken. */
+const widest = 400;
+
+/** Each step of a shape that grows around its words. */
+const step = 1.05;
+
+/** Gives a shape of a board the size at which it holds its words. Its middle stays, and with it the lines that lead there. */
+export function growAroundText(shape: QZ_Component): void {
+  const { growsAroundText, angle, width, height, x, y } = shape;
+  if (!growsAroundText || !qz_main.IDEAMODE || !shape.element.isConnected) return;
+  const isWhole = growsAroundText !== 'height';
+  for (let [isWide, isHigh] = overflowOf(shape); isWide || isHigh; [isWide, isHigh] = overflowOf(shape)) {
+    const [across, down] = [isWide || isWhole ? step : 1, isHigh || isWhole ? step : 1];
+    shape.esize = { width: shape.width * across, height: shape.height * down };
+  }
+  const [wider, higher] = [Math.ceil((shape.width - width) / 2), Math.ceil((shape.height - height) / 2)];
+  if (wider === 0 && higher === 0) return;
+  shape.esize = { width: width + 2 * wider, height: height + 2 * higher };
+  if (!angle) shape.ecoordinates = { x: x - wider, y: y - higher };
+}
+
+/** Whether a shape is too narrow for a word, and too low for all of them. */
+function overflowOf(shape: QZ_Component): [isWide: boolean, isHigh: boolean] {
+  shape.renderNow();
+  // While somebody writes, the drawn words are hidden.
+  const words = wordsOf(shape);
+  const probe = Object.assign(words.cloneNode(true) as HTMLElement, { hidden: false });
+  Object.assign(probe.style, { bottom: 'auto', height: 'auto', overflowWrap: 'normal' });
+  words.after(probe);
+  const { offsetHeight, scrollWidth, clientWidth } = probe;
+  probe.remove();
+  const share = filled[shape.growsAroundText ?? 'whole'];
+  return [scrollWidth > clientWidth && shape.width < widest, offsetHeight > shape.height * share && shape.height < longestSide];
 }
 
 /** Gives a component other words, with the room and the icons that they would have if they had been typed. */

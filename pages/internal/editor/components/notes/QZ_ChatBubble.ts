@@ -42,6 +42,10 @@ export class QZ_ChatBubble extends withProperties(
     return bubble(this, { side, position, isMirrored: this.face === 'right', length: 14 });
   }
 
+  override get growsAroundText() {
+    return 'height' as const;
+  }
+
   override draw() {
     return outline(this, ...this.shape);
   }

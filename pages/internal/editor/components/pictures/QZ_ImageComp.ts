@@ -249,6 +249,10 @@ export class QZ_ImageComp extends withProperties(
     return colors.length > 0 && colors.every(([color, shown]) => color === shown && plainColors.includes(color));
   }
 
+  override get growsAroundText() {
+    return this.shape && this.showAltText && !this.caption ? 'picture' : undefined;
+  }
+
   /** A caption stands on what lies beneath, and a plain shape is drawn on it. */
   override inkColor(): string | undefined {
     if (this.isPlainShape && !this.caption) return tones.ink;

@@ -11,6 +11,10 @@ export class QZ_Rectangle2 extends withProperties(
 ) {
   override readonly hasThemes = true;
 
+  override get growsAroundText() {
+    return 'height' as const;
+  }
+
   override draw() {
     return box(this, middle);
   }

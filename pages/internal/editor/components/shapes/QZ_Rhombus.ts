@@ -4,6 +4,10 @@ import { border, fill, insetWords, polygon, QZ_Component, shadow, text, withProp
 export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), shadow(), text({ textAlign: 'center' })) {
   override readonly hasThemes = true;
 
+  override get growsAroundText() {
+    return 'whole' as const;
+  }
+
   override draw() {
     return polygon(this, '50 0, 100 50, 50 100, 0 50', this.wordPlace);
   }

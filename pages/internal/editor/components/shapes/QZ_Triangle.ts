@@ -52,6 +52,10 @@ const type = { triangleType: 'top' as keyof typeof corners };
 export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), text({ textAlign: 'center' }), type) {
   override readonly hasThemes = true;
 
+  override get growsAroundText() {
+    return 'whole' as const;
+  }
+
   override draw() {
     return polygon(this, corners[this.triangleType] ?? corners.top, this.wordPlace);
   }
