@@ -31,6 +31,15 @@ export class EditorClipBox extends QZ_ClipBoxController {
     requestAnimationFrame(() => requestAnimationFrame(() => this.open()));
   }
 
+  /** The view then shows all that has come. */
+  override async importSelected(rows = this.selectedRows): Promise<void> {
+    const { page } = this.editor;
+    const before = new Set(page?.childComponents.data);
+    await super.importSelected(rows);
+    const added = page?.childComponents.data.filter((component) => !before.has(component)) ?? [];
+    if (added.length > 0 && this.editor.page === page) this.editor.showAll(added);
+  }
+
   /** Floats over the canvas while pictures go into the library. */
   progress(): unknown {
     const { done, total } = this.pictures;

@@ -123,11 +123,7 @@ export function targetsOf(editor: EditorController, kind: Editor, pictures: Clip
     async bring(wanted) {
       const { EDITOR, page } = editor;
       if (!EDITOR || !page) return [];
-      const before = new Set(page.childComponents.data);
-      const brought = await target.bring({ ...wanted, editor, pictures, page });
-      const added = page.childComponents.data.filter((component) => !before.has(component));
-      if (added.length > 0 && editor.page === page) editor.showAll(added);
-      return brought;
+      return target.bring({ ...wanted, editor, pictures, page });
     },
   });
   return Object.fromEntries(offered.map(([key, target]) => [key, bringing(target)]));
