@@ -85,7 +85,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected readonly resetLabel: string = 'Reset Zoom';
 
   override get hasOwnColors(): boolean {
-    return true;
+    return this.display.mapStyle !== mapDisplay.mapStyle;
   }
 
   private get display(): Display {
