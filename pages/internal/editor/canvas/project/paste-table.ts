@@ -10,12 +10,17 @@ import type { EditorController } from '../EditorController.ts';
 /** A longer table does not spread over the page, but scrolls. */
 const mostRows = 60;
 
+/** They fill the smallest sheet. */
+const fewestColumns = 3;
+
 /** Fills the empty spreadsheet that is selected, or else makes a new one around this place. */
 export async function pasteTable(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
   const rows = parseDelimitedText(text);
   if (rows.length > mostLines.rows)
     notice(`A spreadsheet holds ${mostLines.rows} rows. The others of this table are left out.`, { time: 6000 });
-  const sheet = rowsToSpreadsheetData(rows.slice(0, mostLines.rows));
+  const cells = rowsToSpreadsheetData(rows.slice(0, mostLines.rows));
+  // Columns without a word would only take room from what stands there.
+  const sheet = { ...cells, cols: Math.max(fewestColumns, ...rows.map(({ length }) => length)) };
   const [selected, other] = editor.selectedItems;
   if (selected && !other && 'isEmptySheet' in selected && selected.isEmptySheet) {
     (selected as unknown as QZ_Spreadsheet_ID).loadSpreadsheetData(sheet);

@@ -4,6 +4,7 @@ import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 
@@ -41,6 +42,8 @@ export class SharedText {
   /** Whoever only opens a text changes nothing. */
   private hasWritten = false;
   private step: QZ_UndoDAO | undefined;
+  /** What the step has done besides: as the text grows, its neighbours make room. */
+  private followed: QZ_UndoDAO[] = [];
   private readonly end = new AbortController();
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
 
@@ -104,10 +107,16 @@ export class SharedText {
       component.source = written;
     });
     this.known = this.property;
-    if (undo.at(-1) === last) return;
+    const made = undo.at(-1);
+    if (made === last) return;
     QZ_ChangeManager.delLastUndo();
     if (this.step && this.step === last) QZ_ChangeManager.delLastUndo();
-    this.step = this.known === before ? undefined : new QZ_PropUndo(component, name, before, this.known);
+    else this.followed = [];
+    const others = made instanceof QZ_MetaUndo ? made.metaObj.filter(({ obj }) => obj !== component) : [];
+    this.followed.push(...others);
+    const { followed } = this;
+    const text = this.known === before ? [] : [new QZ_PropUndo(component, name, before, this.known)];
+    this.step = followed.length > 0 ? new QZ_MetaUndo([...text, ...followed]) : text[0];
     if (this.step) QZ_ChangeManager.addUndo(this.step);
   }
 }

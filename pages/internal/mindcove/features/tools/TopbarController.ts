@@ -36,7 +36,10 @@ export class TopbarController {
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
     // By its own button it adds to the board, whatever a tile has asked for.
-    if (menu === 'qzAddAnythingBtn' && !isForTile) qz_main.artifactLibrary?.clearPickTarget();
+    if (menu === 'qzAddAnythingBtn' && !isForTile) {
+      qz_main.artifactLibrary?.clearPickTarget();
+      this.addAnything.compMode = 'components';
+    }
     if (wasOpen) return;
     const element = Object.assign(document.createElement('div'), { className: 'qz-popover board-menu palette', role: 'dialog' });
     element.ariaLabel = button.ariaLabel;
