@@ -208,6 +208,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return false;
   }
 
+  /** On a board it grows around its middle until it holds its words: as a whole or only in height. Of a picture the outline may lie far within. */
+  get growsAroundText(): 'whole' | 'height' | 'picture' | undefined {
+    return undefined;
+  }
+
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
     return undefined;
@@ -250,6 +255,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   openEditor?(editor: EditorController, event?: MouseEvent): unknown;
   /** Something else is selected: whoever works inside the component leaves it. */
   closeEditor?(): void;
+  /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. */
+  beginWriting?(event: KeyboardEvent): void;
 
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;

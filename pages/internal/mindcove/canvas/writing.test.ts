@@ -28,6 +28,53 @@ test.each([
   expect([shown(), editor.compMode]).toEqual([[`${kind.slice(3)} ${after}`], null]);
 });
 
+test.each([
+  'QZ_Document_ID',
+  'QZ_BoardTable_ID',
+  'QZ_Spreadsheet_ID',
+  'QZ_Kanban_ID',
+  'QZ_GanttChart_ID',
+  'QZ_MindMap_ID',
+  'QZ_AdvancedDataGrid',
+])('typing on a selected %s writes in it from the first letter on', async (kind) => {
+  const { editor, page } = await openTestBoard();
+  await editor.invokeComponent(kind, 'new', 5000, 5000);
+  await userEvent.keyboard('Scan cards{Enter}');
+  await expect.poll(() => decodeURIComponent(page.formXML().replaceAll('%', '%25').replaceAll('%2520', ' '))).toContain('Scan cards');
+  expect([page.childComponents.size(), editor.compMode]).toEqual([1, null]);
+});
+
+test.each([
+  ['QZ_Rhombus', true],
+  ['QZ_Ellipse2', true],
+  ['QZ_Rectangle2', false],
+])('%s grows around its middle until it holds its words, wider too: %s', async (kind, isWider) => {
+  const { editor, page } = await openTestBoard();
+  const shape = await editor.invokeComponent(kind, 'new', 5000, 5000);
+  const boxOf = () => ({ x: shape?.x, y: shape?.y, ...shape?.esize });
+  const middle = () => [2 * (shape?.x ?? 0) + (shape?.width ?? 0), 2 * (shape?.y ?? 0) + (shape?.height ?? 0)];
+  const [before, at] = [boxOf(), middle()];
+  await userEvent.keyboard(`Paid?{Escape}`);
+  expect(boxOf()).toEqual(before);
+  await userEvent.keyboard(' Did the bank accept it, and has anybody told the customer that it did, and when?{Escape}');
+  expect(middle()).toEqual(at);
+  expect([(shape?.height ?? 0) > (before.height ?? 0) + 20, (shape?.width ?? 0) > (before.width ?? 0)]).toEqual([true, isWider]);
+  QZ_ChangeManager.execUndo();
+  expect(boxOf()).toEqual(before);
+  expect(page.childComponents.size()).toBe(1);
+});
+
+test('what makes room for a document that is written comes back with the undo of its text', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 5020, 5100));
+  await editor.invokeComponent('QZ_Document_ID', 'new', 5000, 5000);
+  const note = editor.getComponentById('a');
+  await userEvent.keyboard('One{Enter}Two{Enter}Three{Enter}Four{Enter}Five{Escape}');
+  await expect.poll(() => note?.y).toBeGreaterThan(5150);
+  await userEvent.keyboard('{Escape}');
+  QZ_ChangeManager.execUndo();
+  expect([note?.y, page.childComponents.size()]).toEqual([5100, 2]);
+});
+
 test('with several selected a letter does nothing, and with none it is a tool', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 300, 0));
   editor.selectAll();

@@ -22,6 +22,7 @@ export const writingOperations = {
     // Nobody can tell which one of several is meant.
     if (!item || other || isGroup(item)) return true;
     if (isPath(item)) qz_main.connectionController?.openLabel(item);
+    else if (item.beginWriting) item.beginWriting(event);
     else this.editText();
     // All of it is chosen now, and the letter would take its place.
     if (wordsOf(item)) getSelection()?.collapseToEnd();
@@ -97,5 +98,5 @@ function wordsOf(item: QZ_Component): unknown {
 /** In a section that has its name, one goes on with notes. */
 const isWritten = (item: Owner): boolean => {
   if (isGroup(item)) return item.components.some(isWritten);
-  return (isWritable(item) && !(item.SECTION && wordsOf(item))) || isPath(item);
+  return (isWritable(item) && !(item.SECTION && wordsOf(item))) || isPath(item) || item.beginWriting !== undefined;
 };

@@ -150,6 +150,9 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     if (isShown && this.borderType === 'none') this.borderType = 'solid';
   }
 
+  /** Until the editor has loaded. */
+  private typed = '';
+
   override prepare(): void {
     this.renewOwnIds();
   }
@@ -161,6 +164,17 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   override async openEditor(editor: EditorController): Promise<void> {
     const pointed = this.element.querySelector('.qzDataGridCell:hover')?.id;
     (await editor.use('gridEditor'))?.open(this, pointed);
+  }
+
+  /** In the first cell, or in the one under the pointer. */
+  override beginWriting({ key }: KeyboardEvent): void {
+    this.typed += key;
+    if (this.typed !== key) return;
+    void this.openEditor(qz_main.editorController as EditorController).then(() => {
+      qz_main.gridEditor?.write();
+      document.execCommand('insertText', false, this.typed);
+      this.typed = '';
+    });
   }
 
   override get selectedTarget(): { item: string; name: string } | undefined {

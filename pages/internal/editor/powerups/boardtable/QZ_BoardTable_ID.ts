@@ -169,6 +169,18 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (isWritten(this.fieldOf(cell))) this.write();
   }
 
+  /** In the first row that has nothing there yet, or else in a new one. */
+  override beginWriting(): void {
+    this.presence.enter();
+    const { rows = [], cols = [] } = this.document ?? {};
+    const field = cols.find(isWritten);
+    if (!field) return;
+    const free = rows.find((row) => !valueIn(row, field));
+    const rowId = free?.id ?? this.change('addrow', { at: rows.length });
+    if (rowId) this.select({ type: 'cell', rowId, fieldId: field.id });
+    this.write();
+  }
+
   override stopInteract(): void {
     this.endWriting();
     this.select(undefined);

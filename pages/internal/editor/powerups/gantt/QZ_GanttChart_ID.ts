@@ -103,6 +103,13 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     this.change('deletetask', { taskId: this.selectedTaskId });
   }
 
+  override beginWriting(): void {
+    this.presence.enter();
+    const [first] = this.document?.columns ?? [];
+    if (first) this.writing.start(`task ${first.id}`);
+    this.redrawNow();
+  }
+
   override escape(): boolean {
     const wasSelected = Boolean(this.selectedTaskId || this.selectedGroupId);
     this.deselect();

@@ -88,6 +88,13 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     this.search.pressKey(event);
   }
 
+  override beginWriting(): void {
+    this.presence.enter();
+    const [first] = this.document?.columns ?? [];
+    if (first) this.writing.start(`card ${first.id}`);
+    this.redrawNow();
+  }
+
   override escape(): boolean {
     const wasSelected = this.selectedColumnId !== '';
     this.selectColumn('');

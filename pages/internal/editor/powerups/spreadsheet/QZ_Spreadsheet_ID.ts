@@ -120,6 +120,17 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     if (this.selection.isEmpty) this.selection.selectCell({ row: 0, col: 0 });
   }
 
+  /** In the first row whose first cell is free, or else in a new one. */
+  override beginWriting(): void {
+    const { data = {}, rows = 0 } = this.document ?? {};
+    let row = 0;
+    while (row < rows && data[getCellId(row, 0)]) row++;
+    this.presence.enter();
+    if (row === rows) this.change('insertlines', { axis: 'rows', at: row });
+    this.selection.selectCell({ row, col: 0 });
+    this.enterEditMode();
+  }
+
   override stopInteract(): void {
     this.endWriting();
     this.selection.selectCell(undefined);

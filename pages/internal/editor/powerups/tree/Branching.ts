@@ -86,6 +86,16 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     this.selectionChanged?.(id);
   }
 
+  /** It names a tree that is new, and adds to any other. */
+  override beginWriting(): void {
+    const { tree } = this;
+    if (!tree) return;
+    this.presence.enter();
+    this.selectNode(tree.id);
+    if (tree.children.length > 0) this.addChildNode(tree.id);
+    else this.startInlineRename(tree.id);
+  }
+
   override stopInteract(): void {
     this.selectNode('');
   }

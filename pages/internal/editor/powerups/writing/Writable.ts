@@ -107,6 +107,13 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
   }
 
+  /** At the end of the text, wherever the component was pressed. */
+  override beginWriting(event: KeyboardEvent): void {
+    press = undefined;
+    this.presence.enter();
+    this.pressKey(event);
+  }
+
   override stopInteract(): void {
     this.openings++;
     this.typed = '';
