@@ -9,7 +9,7 @@ const selected = z.looseObject({ cid: text, componentType: text, componentLabel:
 export type SelectedComponent = z.output<typeof selected>;
 
 /** The most used colours and fonts of some components. */
-const style = z.object({
+export const style = z.object({
   colors: z.array(z.object({ hex: text, count: z.number() })).max(10),
   fonts: z.array(z.object({ fontType: text, isGoogleFont: flag, fontSize: z.number(), count: z.number() })).max(5),
 });

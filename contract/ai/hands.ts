@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ArtworkKind } from '../artwork.ts';
+import type { ReferenceData, StyleData } from './assistant.ts';
 import { name, sentence } from './limits.ts';
 import { plannedNames, thingNames } from './things.ts';
 
@@ -57,6 +58,14 @@ export interface Material {
   readonly instructions?: string | undefined;
   /** The fields of a brand kit that the user has applied. The window adds them too. */
   readonly brand?: Readonly<Record<string, unknown>> | undefined;
+  readonly look?: AskedLook | undefined;
+}
+
+/** What the user has attached for the look of new things. The window adds it. */
+export interface AskedLook {
+  readonly reference?: ReferenceData | undefined;
+  readonly style?: StyleData | undefined;
+  readonly withPictures?: boolean | undefined;
 }
 
 /** What the service has the window do at the end of a turn, by name. */

@@ -6,6 +6,8 @@ interface Thing {
   readonly label: string;
   /** What a model reads of it, where users call it other things too. */
   readonly means?: string;
+  /** Other names by which users ask for it. */
+  readonly called?: readonly string[];
   /** One of `pages/internal/common/icons.json`. */
   readonly icon: string;
   readonly category: SkillCategory;
@@ -36,6 +38,7 @@ interface Thing {
 export const things = {
   notes: {
     label: 'Notes',
+    called: ['whiteboard'],
     means: 'whiteboard, retrospective, sticky notes',
     icon: 'note',
     category: 'workshops',
@@ -44,6 +47,7 @@ export const things = {
   },
   document: {
     label: 'Document',
+    called: ['proposal', 'guide', 'report', 'template'],
     icon: 'file-text',
     category: 'writing',
     comp: 'QZ_Markdown2_ID',
@@ -53,13 +57,21 @@ export const things = {
   },
   kanban: {
     label: 'Kanban board',
+    called: ['kanban'],
     icon: 'layout-kanban',
     category: 'planning',
     comp: 'QZ_Kanban_ID',
     field: 'generatedtext',
     brandUse: ['colours'],
   },
-  checklist: { label: 'Checklist', icon: 'square-check', category: 'planning', comp: 'QZ_CheckList_ID', field: 'generatedtodo' },
+  checklist: {
+    label: 'Checklist',
+    called: ['to-do list', 'todo list'],
+    icon: 'square-check',
+    category: 'planning',
+    comp: 'QZ_CheckList_ID',
+    field: 'generatedtodo',
+  },
   table: {
     label: 'Table',
     icon: 'table',
@@ -68,9 +80,17 @@ export const things = {
     onBoard: 'QZ_BoardTable_ID',
     field: 'generatedtable',
   },
-  mindmap: { label: 'Mind map', icon: 'hierarchy', category: 'diagrams', comp: 'QZ_MindMap_ID', field: 'generatedmindmap' },
+  mindmap: {
+    label: 'Mind map',
+    called: ['mindmap'],
+    icon: 'hierarchy',
+    category: 'diagrams',
+    comp: 'QZ_MindMap_ID',
+    field: 'generatedmindmap',
+  },
   tree: {
     label: 'Tree diagram',
+    called: ['organisation chart', 'organization chart', 'org chart', 'site map', 'sitemap'],
     means: 'organisation chart, site map, tree',
     icon: 'sitemap',
     category: 'diagrams',
@@ -103,6 +123,7 @@ export const things = {
   },
   gantt: {
     label: 'Gantt chart',
+    called: ['gantt'],
     icon: 'align-left',
     category: 'planning',
     comp: 'QZ_GanttChart_ID',
@@ -110,9 +131,17 @@ export const things = {
     brandUse: ['colours'],
   },
   calendar: { label: 'Calendar', icon: 'calendar', category: 'planning', comp: 'QZ_Calendar_ID', field: 'generatedtext' },
-  swimlane: { label: 'Swimlane', icon: 'layout-rows', category: 'diagrams', comp: 'QZ_Swimlane_ID', field: 'generatedtext' },
+  swimlane: {
+    label: 'Swimlane',
+    called: ['swimlane diagram'],
+    icon: 'layout-rows',
+    category: 'diagrams',
+    comp: 'QZ_Swimlane_ID',
+    field: 'generatedtext',
+  },
   journey: {
     label: 'Customer journey',
+    called: ['journey map'],
     icon: 'route',
     category: 'diagrams',
     comp: 'QZ_CustomerJourney_ID',
@@ -121,6 +150,7 @@ export const things = {
   },
   flowchart: {
     label: 'Flowchart',
+    called: ['flow chart', 'diagram', 'circuit', 'p&id', 'food web'],
     means: 'flowchart, any other diagram',
     icon: 'route',
     category: 'diagrams',
@@ -137,6 +167,7 @@ export const things = {
   },
   database: {
     label: 'Database diagram',
+    called: ['er diagram'],
     means: 'tables of a database, ER diagram',
     icon: 'database',
     category: 'diagrams',
@@ -146,6 +177,7 @@ export const things = {
   },
   architecture: {
     label: 'Cloud architecture',
+    called: ['architecture', 'cloud diagram', 'kubernetes diagram'],
     icon: 'cloud',
     category: 'diagrams',
     aitype: 'gencloudarchitecture',
@@ -154,6 +186,7 @@ export const things = {
   },
   barchart: {
     label: 'Bar chart',
+    called: ['chart'],
     means: 'bar chart, any chart of numbers',
     icon: 'chart-bar',
     category: 'data',
@@ -164,6 +197,7 @@ export const things = {
   },
   linechart: {
     label: 'Line chart',
+    called: ['line graph'],
     icon: 'trending-up',
     category: 'data',
     comp: 'QZ_HorizontalLineChart',
@@ -190,7 +224,7 @@ export const things = {
     brandUse: ['colours'],
   },
   spreadsheet: { label: 'Spreadsheet', icon: 'table-row', category: 'data', comp: 'QZ_Spreadsheet_ID', field: 'generatedtext' },
-  poll: { label: 'Poll', icon: 'chart-bar', category: 'workshops', comp: 'QZ_Poll_ID', field: 'generatedpoll' },
+  poll: { label: 'Poll', called: ['survey'], icon: 'chart-bar', category: 'workshops', comp: 'QZ_Poll_ID', field: 'generatedpoll' },
   ideas: { label: 'Ideas to vote on', icon: 'bulb', category: 'workshops', comp: 'QZ_UpvoteIdeas_ID', field: 'generatedideas' },
   wheel: { label: 'Spinning wheel', icon: 'rotate-clockwise', category: 'workshops', comp: 'QZ_SpinningWheel_ID', field: 'generatedwheel' },
   map: { label: 'Map', means: 'markers at places', icon: 'map-pin', category: 'data', comp: 'QZ_Maps_ID', field: 'generatedmaps' },
@@ -211,10 +245,18 @@ export const things = {
     field: 'generatedstrategymap',
     output: 'strategy_map',
   },
-  floorplan: { label: 'Floor plan', icon: 'ruler-2', category: 'planning', comp: 'QZ_FloorPlan_ID', field: 'generatedfloorplan' },
+  floorplan: {
+    label: 'Floor plan',
+    called: ['blueprint'],
+    icon: 'ruler-2',
+    category: 'planning',
+    comp: 'QZ_FloorPlan_ID',
+    field: 'generatedfloorplan',
+  },
   simulation: { label: 'Simulation', icon: 'trending-up', category: 'data', comp: 'QZ_DataSimulator_ID', field: 'generatedsimulation' },
   screen: {
     label: 'Wireframe',
+    called: ['screen', 'landing page'],
     icon: 'layout',
     category: 'screens',
     aitype: 'genui',
@@ -232,6 +274,7 @@ export const things = {
   },
   poster: {
     label: 'Design',
+    called: ['poster', 'flyer', 'slide', 'banner', 'business card', 'square post', 'menu'],
     means: 'design, poster, slide, card, flyer',
     icon: 'palette',
     category: 'screens',
@@ -242,6 +285,7 @@ export const things = {
   },
   video: {
     label: 'Video',
+    called: ['film'],
     icon: 'movie',
     category: 'screens',
     comp: 'QZ_VideoMaker_ID',
@@ -251,6 +295,7 @@ export const things = {
   },
   moodboard: {
     label: 'Mood board',
+    called: ['moodboard'],
     icon: 'library-photo',
     category: 'workshops',
     aitype: 'genmoodboard',
@@ -259,9 +304,10 @@ export const things = {
     brandUse: ['colours', 'fonts', 'logo'],
     hasPictures: true,
   },
-  code: { label: 'Code', icon: 'code', category: 'writing', comp: 'QZ_CodeBlock_ID', field: 'generatedDoc' },
+  code: { label: 'Code', called: ['sql'], icon: 'code', category: 'writing', comp: 'QZ_CodeBlock_ID', field: 'generatedDoc' },
   image: {
     label: 'Image',
+    called: ['picture', 'photo', 'drawing'],
     icon: 'photo',
     category: 'screens',
     comp: 'QZ_ImageComp',

@@ -34,6 +34,8 @@ export async function formFor(words: string, { model, data, signal }: Writing, i
   const isOffered = (form: Form) => !isDiagram || !['board', 'screen', 'design', 'mood'].includes(form);
   const [known] = named.find(([form, pattern]) => isOffered(form) && pattern.test(words)) ?? [];
   if (known) return known;
+  // Where notes stand, more of them are meant.
+  if (data.usualForm === 'board' && !isDiagram) return 'board';
   const shown = examples.filter(({ answer }) => isOffered(forms[answer.form]));
   const { answer } = await model.fill(formWanted, {
     words,

@@ -22,3 +22,15 @@ test('changes name only what they change, and a new note stands below the others
     removed: [{ id: 'b' }],
   });
 });
+
+test('on a section new notes go on in its rows', () => {
+  const section = { id: 's', t: 'QZ_Section', x: 0, y: 0, w: 250, h: 200, text: 'Stop' };
+  const c = [section, { id: 'a', t: 'QZ_Note2', x: 10, y: 40, w: 100, h: 50, text: 'a' }];
+  const changes = [1, 2, 2].map((after) => ({ do: 'add' as const, after, text: 'more' }));
+  const { generatedui } = selection.reply({ changes }, { asked: '', data: { layout: { c } } });
+  expect(JSON.parse(String(generatedui)).c.map(({ t, x, y }: { t: string; x: number; y: number }) => [t, x, y])).toEqual([
+    ['QZ_Note2', 130, 40],
+    ['QZ_Note2', 10, 110],
+    ['QZ_Note2', 130, 110],
+  ]);
+});

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '#contract/ai/assistant.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
+import { thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
+import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import { thingFor } from '#contract/ai/things.ts';
 import type { ArtworkKind } from '#contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
@@ -63,13 +65,14 @@ export class Hands {
         answer: 'I can build that as a small application that everybody here uses together.',
         functions: [call('artifact', { brief: words })],
       };
-    if (can.includes('create') && !this.query.reference && prototypeWanted.test(words))
-      return this.create([{ kind: 'prototype', title: words.slice(0, 80), brief: words.slice(0, 300) }], content);
-    if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
-    const { makes, reference } = this.query;
-    const kind = makes && !reference && !this.query.skipIntake && can.includes('create') && thingFor(makes);
-    if (kind) return this.create([{ kind, title: words.slice(0, 80), brief: words }], content);
-    const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
+    const { makes, reference, skipIntake } = this.query;
+    if (!skipIntake && isQuestion.test(words)) return undefined;
+    // "A larger chart" may be a change of what is selected, "a chart of these" is not.
+    const [, into = ''] = (reference && /^\s*(?:please\s+)?(?:turn|convert|make)\b.*?\b(?:into|to)\s+(an?\s.+)/is.exec(words)) || [];
+    const named = (!reference || into || /\b(?:of|for|about|from|with)\b/i.test(words)) && thingNamedIn(into || words);
+    const kind = !skipIntake && can.includes('create') && (named || (makes && !reference && thingFor(makes)));
+    if (kind) return this.create([{ kind, title: titleFor(words), brief: words }], content);
+    const wanted = skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
     if (wanted === 'create' && mediumWanted.test(words)) return { answer: 'You can only look here, so I cannot make anything for you.' };
     return ['arrange', 'change'].includes(wanted) ? { answer: 'You can only look here, so I cannot change anything for you.' } : undefined;
@@ -77,10 +80,14 @@ export class Hands {
 
   /** What cannot be meant is not offered to the model. */
   private async wishOf(words: string): Promise<Wish> {
-    const unlikely: readonly Wish[] = this.query.reference ? ['find', 'plan'] : ['change'];
+    const { reference, selected } = this.query;
+    const unlikely: readonly Wish[] = reference ? ['find', 'plan'] : ['change'];
     const likely = wishes.filter((wish) => !unlikely.includes(wish));
     const shape = z.object({ wish: z.enum(likely) });
-    return (await this.fill(shape, 'wish', words, '', ({ answer }) => shape.safeParse(answer).success)).wish;
+    const told = reference && selected ? `Selected: ${selectionInWords(selected)}.\n${words}` : words;
+    const fits = ({ answer, ...example }: Example) =>
+      shape.safeParse(answer).success && (Boolean(reference) || !example.words.startsWith('Selected: '));
+    return (await this.fill(shape, 'wish', told, '', fits)).wish;
   }
 
   private readonly ways: { readonly [Wanted in Wish]?: (words: string, content: string) => Promise<Done | undefined> } = {
@@ -244,13 +251,15 @@ function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
 const applicationWanted =
   /^\s*(?:(?:please|make|build|create|give|me|us|i need|we need|an?|the|small|simple|little|quick|interactive)\s+)+(?:artifact|mini-?app|game|lottery|quiz|calculator|stopwatch|countdown)\b/i;
 
-/** "A clickable prototype of a bike shop": several screens, where a small model would draw one. */
-const prototypeWanted =
-  /^\s*(?:(?:please|make|build|create|design|give|me|us|i need|we need|an?|the|small|simple|quick|interactive|clickable)\s+)+prototype\b/i;
-
 /** "Video about our school fair": a list can be told instead, this cannot. */
 const mediumWanted =
   /^\s*(?:(?:please|can|could|you|i|we|want|need|make|create|draw|generate|give|me|us|an?|short|small|\d+|seconds?|minutes?)[\s-]+)*(?:video|film|image|picture|photo|3d model)(?:\s+(?:of|about|for|showing|with)\b|\s*[.!?]*$)/i;
+
+/** What the words say first: some go on for a paragraph. */
+function titleFor(words: string): string {
+  const [title = ''] = withoutAsking(words).split(/[,:;\n]|\.\s/, 1);
+  return `${title.charAt(0).toUpperCase()}${title.slice(1, 80)}` || words.slice(0, 80);
+}
 
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 

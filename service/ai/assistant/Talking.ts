@@ -1,6 +1,7 @@
 import type { ModelMessage } from 'ai';
 import type { AssistantNews, AssistantReply, Question } from '#contract/ai/assistant.ts';
 import type { WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { Refusal } from '../../Refusal.ts';
 import { type Model, withContent } from '../Model.ts';
 import { tooLong, unusable } from '../problems.ts';
@@ -50,7 +51,7 @@ export class Talking {
     const { sessionid, question, userPrompt: asked = question, modeltype, instructions: skill, brandKit } = query;
     const more = [skill, brandKit?.instructions].filter(Boolean).join('\n\n');
     const { instructions } = await instructionsOf(place);
-    const userPrompt = asked.replaceAll(webSearchToken, '').trim();
+    const userPrompt = asked.replaceAll(webSearchToken, '').replaceAll(picturesToken, '').trim();
     const web = asked.includes(webSearchToken) ? await this.search(userPrompt, signal, tell) : undefined;
     const room = (await model.context({ model: modeltype, signal })) - answerRoom - tokensIn(userPrompt);
     if (room < 0) throw new Refusal(tooLong);

@@ -23,9 +23,10 @@ export function nameOf({ text, t }: Thing): string {
 
 /** What each says, with its colour where that tells it from the others: a small model repeats it in its texts. */
 export function describe(things: readonly Thing[]): string[] {
-  const colours = things.map(colourOf);
-  const differ = new Set(colours).size > 1;
-  return things.map((thing, index) => (differ ? `${nameOf(thing)} (${colours[index]})` : nameOf(thing)));
+  const differ = new Set(things.filter((thing) => !isFrame(thing)).map(colourOf)).size > 1;
+  return things.map((thing) =>
+    isFrame(thing) ? `Section ${nameOf(thing)}` : differ ? `${nameOf(thing)} (${colourOf(thing)})` : nameOf(thing),
+  );
 }
 
 /** By the nearest name. */
@@ -57,10 +58,10 @@ export default toolWriter({
       write: ({ id, text }) => change(id, { text: htmlEncode(text) }),
       colour: ({ id, colour }) => change(id, { fc: [colour === 'white' ? '#FFFFFF' : noteColours[colour]], ft: 'solid' }),
       add({ after, text }) {
-        const { id: _, g: __, from: ___, to: ____, ...model } = things[after - 1] ?? things.at(-1) ?? {};
-        // Below all that is there, under the one that it follows.
-        const foot = Math.max(0, ...[...things, ...added].filter(({ x }) => x === model.x).map(({ y, h }) => Number(y) + Number(h)));
-        if (model.t) added.push({ ...model, y: foot + 20, text: htmlEncode(text) });
+        const parts = things.filter((thing) => !isFrame(thing));
+        const followed = things[after - 1];
+        const { id: _, g: __, from: ___, to: ____, ...model } = (followed && !isFrame(followed) ? followed : parts.at(-1)) ?? {};
+        if (model.t) added.push({ ...model, ...spotFor(model, [...parts, ...added], things.find(isFrame)), text: htmlEncode(text) });
       },
       remove: ({ id }) => change(id, { isRemoved: true }),
     };
@@ -70,3 +71,24 @@ export default toolWriter({
     return { generatedui: JSON.stringify({ c: [...all.filter(({ isRemoved }) => !isRemoved), ...added], removed }) };
   },
 });
+
+const isFrame = ({ t }: Thing) => t === 'QZ_Section';
+
+/** Below all that is there, under the one that it follows; in a section the next place in its rows. */
+function spotFor(model: Thing, others: readonly Thing[], section?: Thing): { x: number; y: number } {
+  const [x, y, w, h] = placeOf(model);
+  const places = others.map(placeOf);
+  if (!section) return { x, y: Math.max(0, ...places.filter(([left]) => left === x).map(([, top, , height]) => top + height)) + gap };
+  const [start, , width] = placeOf(section);
+  const left = Math.min(...places.map(([each]) => each));
+  const count = Math.max(1, Math.floor((start + width - left) / (w + gap)));
+  const isFree = (spot: { x: number; y: number }) =>
+    !places.some(([ox, oy, ow, oh]) => spot.x < ox + ow && ox < spot.x + w && spot.y < oy + oh && oy < spot.y + h);
+  for (let index = 0; ; index++) {
+    const spot = { x: left + (index % count) * (w + gap), y: y + Math.floor(index / count) * (h + gap) };
+    if (isFree(spot)) return spot;
+  }
+}
+
+const gap = 20;
+const placeOf = ({ x, y, w, h }: Thing) => [x, y, w, h].map((side) => Number(side) || 0) as [number, number, number, number];

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { drawnForms } from '#contract/ai/conversions.ts';
 import { asking as askingMore, creating } from '#contract/ai/hands.ts';
+import { thingNamedIn } from '#contract/ai/named-thing.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { ThingName } from '#contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
@@ -300,6 +301,8 @@ async function makeComponent(comp: string, asking: Writing): ReturnType<Tool> {
 /** A picture or a text that came along may say what is wanted, too. */
 async function thingWanted({ model, data, signal }: Writing): Promise<ThingName> {
   const { userPrompt: words = data.prompt, content = '', modeltype } = data;
+  const named = thingNamedIn(words);
+  if (named) return named;
   const request = { words, content: content.slice(0, 2000), signal, ...(modeltype && { model: modeltype }) };
   const { answer } = await model.fill(creating, { ...(await instructionsOf('creating')), ...request });
   return answer.items[0]?.kind ?? 'notes';

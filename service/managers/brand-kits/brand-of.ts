@@ -1,5 +1,6 @@
 import { colord } from 'colord';
-import { brandInstructions } from '#contract/brand-kits.ts';
+import { style } from '#contract/ai/assistant.ts';
+import { type BrandKit, brandInstructions } from '#contract/brand-kits.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Brand, BrandPicture } from '../../ai/brand.ts';
 import type { Writing } from '../../ai/Requests.ts';
@@ -12,12 +13,11 @@ export function brandOf(asking: Writing, kind: string): Brand | undefined {
   const { brandKit } = data;
   // A logo may come alone.
   const logo = brandPartsOf(kind).includes('logo') ? pictureIn(data, 'brandLogo') : undefined;
-  if (!brandKit) return logo && { words: '', colors: [], headingFont: '', bodyFont: '', logo };
-  const kit = asking.desk
-    ? brandKit.look && { name: brandKit.name, ...brandKit.look }
-    : asking.caller.service.use(BrandKits).find(asking.caller.user, brandKit.id);
+  const look = brandKit ? undefined : lookOf(data.style);
+  if (!brandKit && !look) return logo && { words: '', colors: [], headingFont: '', bodyFont: '', logo };
+  const kit = look ?? kitOf(asking);
   // Deleted meanwhile: what the window knows of it is all there is.
-  if (!kit) return { words: brandKit.instructions, colors: [], headingFont: '', bodyFont: '', logo };
+  if (!kit) return { words: brandKit?.instructions ?? '', colors: [], headingFont: '', bodyFont: '', logo };
   const parts = brandPartsOf(kind);
   const words = saysColors(kind) ? parts : [];
   const [hasColors, hasFonts] = [parts.includes('colours'), parts.includes('fonts')];
@@ -28,6 +28,20 @@ export function brandOf(asking: Writing, kind: string): Brand | undefined {
     bodyFont: hasFonts ? kit.bodyFont : '',
     ...(logo && { logo, logoDark: pictureIn(data, 'brandLogoDark') }),
   };
+}
+
+function kitOf({ data: { brandKit }, ...asking }: Writing) {
+  if (asking.desk) return brandKit?.look && { name: brandKit.name, ...brandKit.look };
+  return brandKit && asking.caller.service.use(BrandKits).find(asking.caller.user, brandKit.id);
+}
+
+/** The colours and fonts of a page that the user has attached. The largest font is that of its headings. */
+function lookOf(given: unknown): Omit<BrandKit, 'id' | 'logos' | 'canEdit'> | undefined {
+  const { data } = style.safeParse(given);
+  if (!data || data.colors.length + data.fonts.length === 0) return undefined;
+  const [largest] = data.fonts.toSorted((one, other) => other.fontSize - one.fontSize);
+  const colors = data.colors.map(({ hex }) => ({ name: '', hex }));
+  return { name: 'of this page', colors, headingFont: largest?.fontType ?? '', bodyFont: data.fonts[0]?.fontType ?? '', notes: '' };
 }
 
 function pictureIn(data: Readonly<Record<string, unknown>>, name: string): BrandPicture | undefined {

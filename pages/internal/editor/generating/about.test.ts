@@ -57,3 +57,27 @@ test('what is changed together travels in the short form; a device alone is no p
   Object.assign(text, { text: 'a'.repeat(150_000) });
   expect(clusterOf([text])).toMatchObject({ tooLarge: true });
 });
+
+test('what is told says what lies on which section and below which heading, names its values, and writes dates as people do', async () => {
+  const { add } = await canvasAtHand();
+  const at = (x: number, y: number, text: string) => ({ ecoordinates: { x, y }, esize: { width: 120, height: 60 }, text }) as never;
+  const all = [
+    await add('QZ_Section', { text: 'Stop', ecoordinates: { x: 0, y: 0 }, esize: { width: 300, height: 300 } } as never),
+    await add('QZ_Note2', at(20, 100, 'Late releases')),
+    await add('QZ_Text', at(400, 0, 'Start')),
+    await add('QZ_Note2', at(400, 100, 'Pairing')),
+    await add('QZ_Kanban_ID', { ecoordinates: { x: 0, y: 900 } } as never),
+  ];
+  Object.defineProperty(all[4], 'getSaidContent', {
+    value: () => [{ title: 'Launch', dueDate: '2027-01-16T00:00:00.000Z', cards: [{ text: 'Invite', assignee: 'Ada' }] }],
+  });
+  expect(wordsOf(all)).toBe(
+    [
+      'Section: Stop',
+      '- Note: Late releases',
+      'Text: Start',
+      '- Note: Pairing',
+      'Kanban board: Launch, due date: 16 January 2027, Invite, assignee: Ada',
+    ].join('\n'),
+  );
+});

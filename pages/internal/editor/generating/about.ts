@@ -59,19 +59,51 @@ export function styleOf(components: readonly QZ_Component[]): StyleData {
   return { colors: mostUsed(colors).slice(0, 10), fonts: mostUsed(fonts).slice(0, 5) };
 }
 
-/** What components say, a line for each, in the order in which one reads the page. What says nothing is left out. */
+/**
+ * What components say, a line for each, in the order in which one reads the page. What lies on a frame or stands below a heading follows that,
+ * set in. What says nothing is left out.
+ */
 export function wordsOf(components: readonly QZ_Component[], longest = Number.POSITIVE_INFINITY): string {
-  const rows = components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
+  const all = new Set(components);
+  const above = new Map<QZ_Component, QZ_Component>();
+  for (const [frame, children] of components[0]?.onPage?.frames?.childrenByFrame() ?? [])
+    if (all.has(frame)) for (const child of children) if (all.has(child)) above.set(child, frame);
+  const texts = components.filter(({ NAME }) => NAME === 'QZ_Text');
+  for (const note of components.filter(({ NAME }) => NAME === 'QZ_Note2')) {
+    const heading = headingOver(note, texts, above);
+    if (heading) above.set(note, heading);
+  }
+  const below = new Map<QZ_Component | undefined, QZ_Component[]>();
+  for (const component of components) {
+    const ground = above.get(component);
+    const siblings = below.get(ground);
+    if (siblings) siblings.push(component);
+    else below.set(ground, [component]);
+  }
   const lines: string[] = [];
   let length = 0;
-  for (const component of rows) {
-    const words = saidBy(component);
-    if (!words) continue;
-    length += words.length;
-    if (length > longest) break;
-    lines.push(`${kindTitleOf(component)}: ${words}`);
-  }
+  const tell = (ground: QZ_Component | undefined, indent: string) => {
+    const told = below.get(ground) ?? [];
+    for (const component of told.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x)) {
+      const words = saidBy(component);
+      length += words.length;
+      if (length > longest) return;
+      if (words || below.has(component)) lines.push(`${indent}${kindTitleOf(component)}: ${words || '(untitled)'}`);
+      tell(component, `${indent}- `);
+    }
+  };
+  tell(undefined, '');
   return lines.join('\n');
+}
+
+/** The nearest text over a note on the same ground. */
+function headingOver(note: QZ_Component, texts: readonly QZ_Component[], frames: ReadonlyMap<QZ_Component, QZ_Component>) {
+  const isOver = (text: QZ_Component) =>
+    frames.get(text) === frames.get(note) &&
+    text.y + text.height <= note.y + 10 &&
+    text.x < note.x + note.width &&
+    note.x < text.x + text.width;
+  return texts.filter(isOver).toSorted((one, other) => other.y - one.y)[0];
 }
 
 /** Nothing where all of them are designs of their own, which are no part of a screen. */
@@ -159,9 +191,30 @@ function wordsIn(value: unknown): string {
   if (typeof value === 'object' && value !== null) {
     const told = Object.entries(value).filter(([key, item]) => item !== false && !isLook(key));
     return told
-      .map(([key, item]) => (item === true ? key : wordsIn(item)))
+      .map(([key, item]) => {
+        if (item === true) return key;
+        const words = wordsIn(item);
+        return words && typeof item !== 'object' && !isText.test(key) ? `${inWords(key)}: ${words}` : words;
+      })
       .filter(Boolean)
       .join(', ');
   }
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+  return typeof value === 'string' ? readableDate(value) : typeof value === 'number' ? String(value) : '';
+}
+
+/** What stands in such a field speaks for itself. */
+const isText = /^(?:\d+|title|name|text|label|item|words|content|description|data|value|question|heading|generated\w*)$/i;
+
+const inWords = (key: string) => key.replaceAll(/[_-]+|(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase();
+
+/** Nobody reads out "2027-01-16T00:00:00.000Z". */
+function readableDate(text: string): string {
+  const [, day, time] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/.exec(text) ?? [];
+  if (!day) return text;
+  // A day without a time is the same everywhere.
+  const isDay = !time || time === '00:00';
+  const date = new Date(isDay ? `${day}T12:00` : text);
+  if (Number.isNaN(date.getTime())) return text;
+  const written = date.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year: 'numeric' });
+  return isDay ? written : `${written}, ${date.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })}`;
 }

@@ -1,6 +1,7 @@
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import { aiSource } from '../components/base/ai-source.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
+import type { Frame } from '../components/sections/Frame.ts';
 import { compressForAI } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 
@@ -17,5 +18,8 @@ export async function changeContent(component: Generated, words: string, more: o
 export async function changeComponents(components: readonly QZ_Component[], words: string, more: object, signal: AbortSignal) {
   const [only, other] = components;
   if (only?.MODIFYAI && !other) return changeContent(only as Generated, words, more, signal);
-  return aiSource()?.aiToolSync({ prompt: words, layout: compressForAI(components), ...more }, 'genselection', signal);
+  const all = new Set(components.flatMap((each) => (each.SECTION && !each.MODIFYAI ? [each, ...(each as Frame).contents] : each)));
+  // On an empty section there is nothing yet that could change.
+  if (only?.SECTION && all.size === 1) return aiSource()?.generateAIComp({ prompt: words, ...more }, only.eid, only.NAME, signal);
+  return aiSource()?.aiToolSync({ prompt: words, layout: compressForAI([...all]), ...more }, 'genselection', signal);
 }

@@ -1,6 +1,10 @@
+import type { Frame } from '../components/sections/Frame.ts';
+import { followGrowth } from '../components/sections/make-room.ts';
+import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Builder } from './AIToolsController.ts';
 import { changeTexts } from './changing.ts';
 import { namedOn } from './named-changes.ts';
@@ -24,9 +28,30 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
       if (text !== undefined) write = () => changeTexts(component, new Map([['text', text]]), writeAll);
     }
     write();
+    for (const section of known.values())
+      if (section.SECTION)
+        holdAdded(
+          page,
+          section,
+          changed.filter((each) => ![...known.values()].includes(each)),
+        );
   };
   QZ_ChangeManager.edit([null], change, { page });
   editor.resizePage();
   void editor.saveProject();
   return changed;
 };
+
+/** A section grows to what was added at its foot. */
+function holdAdded(page: QZ_Page, section: QZ_Component, added: readonly QZ_Component[]): void {
+  if (added.length === 0) return;
+  const before = outerBox(section);
+  const { x, y, width, height } = boxAround(added);
+  const end = (from: number, length: number) => Math.max(length, from + margin);
+  const size = { width: end(x + width - section.x, section.width), height: end(y + height - section.y, section.height) };
+  if (size.width === section.width && size.height === section.height) return;
+  section.esize = size;
+  followGrowth(page, section, before, [...(section as Frame).contents, ...added]);
+}
+
+const margin = 20;

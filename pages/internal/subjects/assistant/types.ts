@@ -31,8 +31,10 @@ const type = (name: string, ex: string, prompt = `${name} of `, more: Partial<AI
 const made = (makes: MadeName, prompt?: string, ex: string = makes, more: Partial<AIType> = {}): AIType =>
   type(thingOf(makes).label, ex, prompt, { icon: things[makes].icon, localHide: thingOf(makes).needsServer === true, makes, ...more });
 
-const architecture = (name: string, ex: string) => type(`${name} architecture`, ex, `${name} architecture for `, { short: name });
-const floorPlan = (name: string, ex: string) => type(name, ex, `Floor plan of a ${name.toLowerCase()} with `, { makes: 'floorplan' });
+const architecture = (name: string, ex: string) =>
+  type(`${name} architecture`, ex, `${name} architecture for `, { makes: 'architecture', short: name });
+const floorPlan = (name: string, ex: string) =>
+  type(name, ex, `Floor plan of ${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name.toLowerCase()} with `, { makes: 'floorplan' });
 
 const arranged: readonly AICategory[] = [
   {
@@ -45,7 +47,7 @@ const arranged: readonly AICategory[] = [
       made('prototype'),
       made('poster', 'Design for ', 'design'),
       made('simulation'),
-      type('Site map', 'sitemap', 'Site map for ', { icon: 'sitemap' }),
+      type('Site map', 'sitemap', 'Site map for ', { makes: 'tree', icon: 'sitemap' }),
     ],
   },
   {
@@ -55,7 +57,7 @@ const arranged: readonly AICategory[] = [
     icon: 'note',
     children: [
       made('notes', 'Whiteboard for ', 'whiteboard', { name: 'Whiteboard' }),
-      type('Brainstorm', 'brainstorm', 'Brainstorm ideas for ', { icon: 'bulb' }),
+      type('Brainstorm', 'brainstorm', 'Brainstorm ideas for ', { makes: 'notes', icon: 'bulb' }),
       made('moodboard', 'Mood board for '),
       made('journey', undefined, 'cjm'),
       made('storyboard', 'Storyboard for '),
@@ -74,14 +76,14 @@ const arranged: readonly AICategory[] = [
       made('tree', 'Organisation chart of ', 'orgchart', { name: 'Organisation chart', short: 'Org chart' }),
       made('swimlane', 'Swimlane diagram of '),
       made('sequence', undefined, undefined, { short: 'Sequence' }),
-      type('UML diagram', 'uml', undefined, { short: 'UML', icon: 'box' }),
+      type('UML diagram', 'uml', undefined, { makes: 'flowchart', short: 'UML', icon: 'box' }),
       made('database', 'ER diagram of ', 'erdiagram', { short: 'Database' }),
       made('graph', 'Knowledge graph about ', 'knowledgegraph'),
-      type('Network diagram', 'network', undefined, { short: 'Network', icon: 'world' }),
-      type('Circuit', 'circuit', undefined, { icon: 'bolt' }),
-      type('Piping and instrumentation diagram', 'pandid', 'P&ID of ', { short: 'P&ID', icon: 'settings' }),
-      type('Biology diagram', 'bio', 'Diagram of ', { short: 'Biology', icon: 'activity' }),
-      type('Any diagram', 'diagram', 'Diagram of '),
+      type('Network diagram', 'network', undefined, { makes: 'flowchart', short: 'Network', icon: 'world' }),
+      type('Circuit', 'circuit', undefined, { makes: 'flowchart', icon: 'bolt' }),
+      type('Piping and instrumentation diagram', 'pandid', 'P&ID of ', { makes: 'flowchart', short: 'P&ID', icon: 'settings' }),
+      type('Biology diagram', 'bio', 'Diagram of ', { makes: 'flowchart', short: 'Biology', icon: 'activity' }),
+      type('Any diagram', 'diagram', 'Diagram of ', { makes: 'flowchart' }),
     ],
   },
   {
@@ -91,13 +93,13 @@ const arranged: readonly AICategory[] = [
     icon: 'stack-2',
     children: [
       made('architecture', 'Cloud architecture for ', 'cloudarchitecture', { short: 'Any cloud' }),
-      type('Isometric cloud diagram', 'cloudisometric', undefined, { short: 'Isometric', icon: 'cube' }),
+      type('Isometric cloud diagram', 'cloudisometric', undefined, { makes: 'architecture', short: 'Isometric', icon: 'cube' }),
       architecture('AWS', 'aws'),
       architecture('Azure', 'azure'),
       architecture('Google Cloud', 'gcloud'),
       architecture('Oracle Cloud', 'oracle'),
       architecture('SAP', 'sap'),
-      type('Kubernetes diagram', 'kubernetes', undefined, { short: 'Kubernetes' }),
+      type('Kubernetes diagram', 'kubernetes', undefined, { makes: 'architecture', short: 'Kubernetes' }),
     ],
   },
   {
@@ -135,7 +137,11 @@ const arranged: readonly AICategory[] = [
     id: 'maps',
     name: 'Maps',
     icon: 'map-pin',
-    children: [made('map', undefined, 'location'), made('regionmap', 'Map of ', undefined, { short: 'Regions' }), made('strategymap')],
+    children: [
+      made('map', undefined, 'location'),
+      made('regionmap', 'Map of countries by ', undefined, { short: 'Regions' }),
+      made('strategymap'),
+    ],
   },
   {
     id: 'floorplans',
@@ -146,9 +152,9 @@ const arranged: readonly AICategory[] = [
       floorPlan('Office', 'floorplanoffice'),
       floorPlan('Shop', 'floorplanretail'),
       floorPlan('Practice', 'floorplancare'),
-      type('Event', 'floorplanevent', 'Floor plan for '),
-      type('Blueprint', 'floorplanblueprint'),
-      type('Sketched floor plan', 'floorplansketch', undefined, { short: 'Sketch', icon: 'pencil' }),
+      type('Event', 'floorplanevent', 'Floor plan for ', { makes: 'floorplan' }),
+      type('Blueprint', 'floorplanblueprint', undefined, { makes: 'floorplan' }),
+      type('Sketched floor plan', 'floorplansketch', undefined, { makes: 'floorplan', short: 'Sketch', icon: 'pencil' }),
     ],
   },
   {
@@ -160,7 +166,7 @@ const arranged: readonly AICategory[] = [
       made('image', 'Create image of '),
       made('video', 'Video about ', undefined, { localHide: true }),
       made('model3d', 'Create a 3D model of ', '3dshapes'),
-      type('Isometric drawing', 'isometric3d', undefined, { short: 'Isometric', icon: 'box' }),
+      type('Isometric drawing', 'isometric3d', undefined, { makes: 'image', localHide: true, short: 'Isometric', icon: 'box' }),
     ],
   },
 ];

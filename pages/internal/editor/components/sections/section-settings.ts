@@ -198,6 +198,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     const request = {
       prompt,
       ...(palette && { themeLabel: palette.label, themeAccent: palette.base }),
+      ...(section.children.some(({ NAME }) => NAME === 'QZ_Note2') && { usualForm: 'board' }),
       ...changes,
       ...skillFields(section),
     };

@@ -10,7 +10,10 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
-import type { Wish } from '#contract/ai/hands.ts';
+import type { AskedLook, Wish } from '#contract/ai/hands.ts';
+import { thingNamedIn } from '#contract/ai/named-thing.ts';
+import { picturesToken } from '#contract/ai/pictures-token.ts';
+import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import { type Attachment, attachmentChip } from '#subjects/assistant/Attachment.ts';
 import { type Context, Conversation } from '#subjects/assistant/Conversation.ts';
@@ -20,6 +23,7 @@ import { Ping, soundChanges, soundToggle } from '#subjects/assistant/sound.ts';
 import type { Skill } from '#subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
+import { displayTitleOf, kindTitleOf } from '../../components/base/layers.ts';
 import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
@@ -51,6 +55,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
   askedSkill: Skill | null = null;
   /** What it carries of a brand kit. */
   askedBrand: Context = {};
+  /** What the user has attached for the look of what is made. */
+  askedLook: AskedLook = {};
+  private made: readonly string[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -280,25 +287,49 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** What goes with a question. */
   protected async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
     const { attachment, skillOfTurn: activeSkill, conversation } = this;
-    const selected = this.selectedComponents;
+    const chosen = this.selectedComponents;
+    const selected = chosen.length > 0 ? chosen : this.lastMade(words);
     // What is not selected cannot be meant; and asking takes time.
-    const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));
-    const reference = isAbout ? referenceOf(selected) : undefined;
+    const isAbout = selected.length > 0 && (isKnownToBeAbout || (await this.isAboutSelection(words, selected)));
+    const reference = isAbout ? (referenceOf(selected) ?? { componentData: '', words: wordsOf(selected, longestPage) }) : undefined;
     this.asked = isAbout ? selected : [];
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
     this.askedBrand = Object.fromEntries(Object.entries(joined).filter(([name]) => name.startsWith('brand')));
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
+    const attached = await attachment?.fields(question, conversation);
+    const { reference: model, style } = (attached ?? {}) as AskedLook;
+    this.askedLook = { reference: model, style, withPictures: words.includes(picturesToken) || undefined };
     return {
       ...joined,
       question,
       can: this.abilities,
       ...(instructions && { instructions }),
       ...(activeSkill?.skillType === 'write' && { makes: activeSkill.outputType }),
-      ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
+      ...((isAbout || chosen.length > 0) && { selected: summaryOf(selected), component: this.target }),
       ...(reference ? { reference } : this.pageContext(words)),
-      ...(await attachment?.fields(question, conversation)),
+      ...attached,
     };
+  }
+
+  /** Who has selected nothing may go on with what was made in this conversation: the one that they name, else the last. */
+  private lastMade(words: string): readonly QZ_Component[] {
+    if (this.attachment) return [];
+    const made = this.sessionCids.flatMap((cid) => this.editor.page?.getComponentByCID(cid) ?? []);
+    const text = words.toLowerCase();
+    const named = made.find((component) =>
+      [kindTitleOf(component), displayTitleOf(component)].some((name) => name && text.includes(name.toLowerCase())),
+    );
+    return componentsIn([named ?? made[0] ?? []].flat());
+  }
+
+  /** What was made in this conversation, the newest first. */
+  protected get sessionCids(): readonly string[] {
+    return this.made;
+  }
+
+  _noteSessionCid(cid: string): void {
+    this.made = [cid, ...this.made.filter((other) => other !== cid)];
   }
 
   /** A search brings what it has found: a model may pass over it in a long page. */
@@ -319,8 +350,12 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return targetOf(this.selectedComponents);
   }
 
-  protected async isAboutSelection(words: string): Promise<boolean> {
-    return pointsAtSelection.test(words) || (await this.conversation.classify(words)) === 'modify';
+  protected async isAboutSelection(words: string, selected: readonly QZ_Component[]): Promise<boolean> {
+    // "This document" is the one that is attached.
+    if (this.attachment?.wish && words.startsWith(this.attachment.wish.trim())) return false;
+    if (pointsAtSelection.test(words)) return true;
+    if (thingNamedIn(words)) return false;
+    return (await this.conversation.classify(`Selected: ${selectionInWords(summaryOf(selected))}.\n${words}`)) === 'modify';
   }
 
   /** What the composer's plus offers. */

@@ -33,9 +33,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   /** A call that this window does not know ends without a word. */
   async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<string | undefined> {
     const carry = Object.hasOwn(this.calls, name) ? (this.calls[name as keyof WindowCalls] as Carry<unknown>) : undefined;
-    const { askedSkill, askedBrand: brand } = this.assistant;
+    const { askedSkill, askedBrand: brand, askedLook: look } = this.assistant;
     const instructions = askedSkill?.systemPrompt;
-    return carry?.({ ...Object(result), brand, ...(instructions && { instructions }) }, signal);
+    return carry?.({ ...Object(result), brand, look, ...(instructions && { instructions }) }, signal);
   }
 
   /** The user asks something else: what is open in the conversation is out of play. */
@@ -186,6 +186,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   protected noteMade(made: readonly QZ_Component[], titles: readonly string[] = []): void {
+    for (const { cid } of made) this.assistant._noteSessionCid(cid);
     this.cards.appendPlacedLinkPill(
       made.map((component, index) => ({ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component, titles[index]) })),
     );
@@ -199,9 +200,9 @@ function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolea
   return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
 }
 
-/** A frame that the AI fills changes what lies in it. */
+/** A frame changes with what lies in it. */
 function withoutContents(components: readonly QZ_Component[]): readonly QZ_Component[] {
-  const frames = components.filter(({ SECTION, MODIFYAI }) => SECTION && MODIFYAI) as Frame[];
+  const frames = components.filter(({ SECTION }) => SECTION) as Frame[];
   const contents = new Set(frames.flatMap((frame) => frame.contents));
   return components.filter((component) => !contents.has(component));
 }

@@ -3,6 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { picturesToken } from '#contract/ai/pictures-token.ts';
 import type { AIStart } from '#contract/ai/start.ts';
 import { type Attachment, shortName } from '#subjects/assistant/Attachment.ts';
 import { readDocument } from '#subjects/assistant/read-document.ts';
@@ -31,7 +32,7 @@ export function attachItems(assistant: AssistantController): MenuItem[] {
       label: 'Include images in gen',
       hint: 'Preserve images during generation',
       icon: 'library-photo',
-      run: () => assistant.view.append('(include images)'),
+      run: () => assistant.view.append(picturesToken),
     },
   ];
 }
@@ -45,7 +46,12 @@ function attachReference(assistant: AssistantController): void {
     return;
   }
   const name = components.length === 1 ? '1 component as reference' : `${components.length} components as reference`;
-  assistant.attach({ icon: 'layout', name, fields: () => ({ reference }) });
+  const fields = () => {
+    // "Make the headline larger" is about these.
+    assistant.asked = components;
+    return { reference };
+  };
+  assistant.attach({ icon: 'layout', name, fields });
 }
 
 function attachStyle(assistant: AssistantController): void {
@@ -64,7 +70,7 @@ export function attachScreenshot(assistant: AssistantController, file: File | un
   const { box } = assistant.view;
   // What one has written already says more of it.
   if (!box.text.startsWith(conversion)) box.text = conversion + box.text;
-  assistant.attach({ icon: 'photo', name: 'Screenshot attached', fields: pictureFields(assistant, file) });
+  assistant.attach({ icon: 'photo', name: 'Screenshot attached', wish: conversion, fields: pictureFields(assistant, file) });
 }
 
 /** Sends the picture when the message goes out. The user's own agent gets it without a detour. */

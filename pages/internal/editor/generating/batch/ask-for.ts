@@ -1,3 +1,4 @@
+import type { ReferenceData } from '#contract/ai/assistant.ts';
 import type { Material, PlannedItem } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
@@ -10,7 +11,7 @@ export interface Wanted extends PlannedItem, Material {
 
 /** Has the service write one thing. Answers what `showResults` brings onto a page. */
 export async function askFor(
-  { kind, title, brief, content, imageurl, instructions, brand, withPictures }: Wanted,
+  { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures }: Wanted,
   signal: AbortSignal,
 ): Promise<Envelope> {
   const source = aiSource();
@@ -25,7 +26,9 @@ export async function askFor(
     ...(imageurl && { imageurl }),
     ...(instructions && { instructions }),
     ...brand,
-    ...(withPictures && { enableImages: true }),
+    ...(withPictures && { enableImages: true, includeImages: !look?.reference?.imageUrls }),
+    ...(look?.style && { style: look.style }),
+    ...likeThe(look?.reference),
     container: true,
   };
   const key = `hands:${crypto.randomUUID()}`;
@@ -35,4 +38,12 @@ export async function askFor(
   }
   const answer = await source.askAI('gencompdata', { comptype: comp, data }, key, signal);
   return { ...answer, aitype: 'gencomp', comp, charts: 'generatedcharts' in (answer.data ?? {}) };
+}
+
+/** A few parts of a screen say nothing of its width. */
+const narrowestScreen = 320;
+
+function likeThe({ componentData, refWidth = 0 }: Partial<ReferenceData> = {}): object {
+  if (!componentData) return {};
+  return { reference: JSON.parse(componentData), ...(refWidth >= narrowestScreen && { viewportWidth: refWidth }) };
 }

@@ -20,8 +20,9 @@ const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, des
 
 /** Makes components of a screen that was measured, or that comes as HTML. Each can be edited by itself; all are one group. */
 export const drawScreen: Builder = async ({ editor }, gdata, page) => {
-  const c = await componentsIn(editor, gdata, widthOf(gdata));
-  if (c.length === 0) return [];
+  const found = await componentsIn(editor, gdata, widthOf(gdata));
+  if (found.length === 0) return [];
+  const c = reusePictures(found, gdata.data?.reference as Layout | undefined);
   const frame = page.getComponentByCID(String(gdata.data?.frame ?? '')) as Frame | null;
   return frame ? fillFrame(editor, page, { frame, layout: { c }, title: '' }) : placeFreely(editor, page, { c });
 };

@@ -198,11 +198,6 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     return this.processMultiBoardResults(title.length > 60 ? `${title.slice(0, 58)}…` : title, items, signal);
   }
 
-  protected override noteMade(made: readonly QZ_Component[], titles?: readonly string[]): void {
-    for (const { cid } of made) this.assistant._noteSessionCid(cid);
-    super.noteMade(made, titles);
-  }
-
   /** Makes all of these in one section, and answers what came of it. */
   private async processMultiBoardResults(
     title: string,

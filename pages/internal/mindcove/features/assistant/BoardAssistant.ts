@@ -266,8 +266,11 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     super.openAndSendMessage(words, options);
   }
 
-  /** A component that Veka has placed. */
-  _noteSessionCid(cid: string): void {
+  protected override get sessionCids(): readonly string[] {
+    return this.handoff.sessionCids;
+  }
+
+  override _noteSessionCid(cid: string): void {
     this.handoff.note(cid);
   }
 
@@ -315,8 +318,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   }
 
   /** Whoever has pinned the conversation to a component means that. */
-  protected override async isAboutSelection(words: string): Promise<boolean> {
-    return this.getScopedComponent() !== null || super.isAboutSelection(words);
+  protected override async isAboutSelection(words: string, selected: readonly QZ_Component[]): Promise<boolean> {
+    return this.getScopedComponent() !== null || super.isAboutSelection(words, selected);
   }
 
   protected override get attachItems(): MenuItem[] {

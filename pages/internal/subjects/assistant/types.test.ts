@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { thingNamedIn } from '#contract/ai/named-thing.ts';
+import { outputOf } from '#contract/ai/things.ts';
+import type { PromptFile } from './examples.ts';
+import { QZ_AITypes } from './types.ts';
+
+const files = import.meta.glob<PromptFile>('../../../public/images/mindcove/prompts/*.json', { eager: true, import: 'default' });
+const fileOf = (list: string) => Object.entries(files).find(([path]) => path.endsWith(`/${list}.json`))?.[1];
+
+test('what a card or one of its examples asks for is what the card says', () => {
+  // A text is said, not made.
+  const cards = QZ_AITypes.flatMap(({ children }) => children).filter(({ makes }) => makes && makes !== 'text');
+  const asked = cards.flatMap(({ prompt, ex, makes = 'text' }) => {
+    const { prompts = [], inputPrefix = 'no file' } = fileOf(ex) ?? {};
+    return [`${prompt}honey`, `${inputPrefix}honey`, ...prompts.map((example) => example.prompt)].map((words) => [words, outputOf(makes)]);
+  });
+  expect(asked.map(([words = '']) => [words, outputOf(thingNamedIn(words) ?? 'text')])).toEqual(asked);
+});
+
+test.each([
+  ['Packing checklist for a hike', 'checklist'],
+  ['please make me a weekly meal table', 'table'],
+  ['Two screens for a bike rental', undefined],
+  ['A mind map about bees and a table of flowers', undefined],
+  ['Make the table wider', undefined],
+  ['Summarise the document', undefined],
+  ['Show me the map of Prague', undefined],
+  ['Add a branch about honey to the mind map', undefined],
+  ['Where is the budget table?', undefined],
+])('“%s” asks for: %s', (words, thing) => expect(thingNamedIn(words)).toBe(thing));
