@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import pixelmatch from 'pixelmatch';
@@ -10,7 +10,8 @@ import { ProjectFolder } from '#app/files/ProjectFolder.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { openEditor, pageXML } from './harness/open-project.ts';
+import { Hand } from './harness/Hand.ts';
+import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -172,7 +173,7 @@ async function exported(window: Page, component: string, { id, company }: Projec
     'base64',
   );
   const picture = type === 'png' ? file : execFileSync('pdftoppm', ['-png', '-r', '96', '-'], { input: file, maxBuffer: 2 ** 28 });
-  return sharp(picture).extract({ left: 12, top: 40, width: 700, height: 530 }).png().toBuffer();
+  return sharp(picture).extract({ left: 12, top: 12, width: 700, height: 530 }).png().toBuffer();
 }
 
 /** How many of a hundred pixels differ, apart from how letters are smoothed. */
@@ -244,4 +245,36 @@ test.each([
     const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
     expect(String(read).trim()).toBe(link);
   }
+});
+
+test('the PDF of a print format has its size on paper, and its words as text', async () => {
+  const words = (id: string, text: string, more = {}) => ({
+    id,
+    type: 'text',
+    text,
+    font: 'Anton',
+    size: 90,
+    x: 100,
+    y: 100,
+    w: 1000,
+    ...more,
+  });
+  const shadow = { x: 6, y: 6, blur: 10, color: '#000000', op: 0.5 };
+  const page = { w: 1240, h: 1754, bg: '#fef3c7', els: [words('a', 'Flea market'), words('b', 'Sunday at ten', { y: 400, shadow })] };
+  const data = encodeDocument({ preset: 'a4', pages: [page] });
+  const flyer = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="300" h="452"><settings>
+    <property name="designData" type="String">${data}</property></settings></component>`;
+  const app = await startApplication();
+  const { editor } = await openProject(app, [flyer]);
+  await new Hand(editor).click([200, 300]);
+  await editor.locator('.qz-btn').getByText('Export', { exact: true }).click();
+  await editor.getByRole('menuitem', { name: 'Download…' }).click();
+  const dialog = editor.getByRole('dialog', { name: 'Download design' });
+  await dialog.getByRole('button', { name: 'PDF' }).click();
+  await dialog.getByText('210 × 297 mm').waitFor();
+  await dialog.getByRole('button', { name: 'Download' }).click();
+  const file = join(app.profileFolder, 'downloads', 'A4 page.pdf');
+  await expect.poll(() => existsSync(file)).toBe(true);
+  await expect.poll(() => execFileSync('pdfinfo', [file]).toString()).toMatch(/Page size: .*\(A4\)/);
+  expect(execFileSync('pdftotext', [file, '-']).toString()).toMatch(/Flea market\s+Sunday at ten/);
 });

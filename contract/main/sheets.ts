@@ -10,6 +10,8 @@ export interface Area {
 export interface Sheet {
   /** Saved forms of pages, or library documents; the bottom one first. */
   readonly layers: readonly string[];
+  /** The text of an SVG that lies beneath them, with its corner in that of the area. */
+  readonly drawing?: string;
   /** Where the window stands in components, by their `cid`: the month of a calendar, which no saved form has. */
   readonly places?: Readonly<Record<string, unknown>>;
   /** Without it, all that the layers show with a little room around. */

@@ -42,7 +42,7 @@ export { groupId, labelsOf, membersOf, type Placement } from './design/layers.ts
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts';
 export type { Crop, Picture } from './design/pictures.ts';
-export { FORMAT_GROUPS, PRESETS, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
+export { FORMAT_GROUPS, type Paper, PRESETS, paperOf, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
 export {

@@ -52,6 +52,7 @@ export class Stage {
     if (sheet.isUpright) for (const component of this.components) component.e2xml.setProperty('eangle', 0);
     // Some kinds measure their text while they draw it.
     await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);
+    if (sheet.drawing) this.paper.append(document.importNode(readDrawing(sheet.drawing), true));
     parent.append(this.element);
     layers.append(...pages.map(({ element }) => element));
     await this.whenDrawn();
@@ -92,6 +93,8 @@ export class Stage {
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
     for (const image of images) image.loading = 'eager';
+    // Those within a drawing tell nobody when they are there.
+    for (const { href } of this.paper.querySelectorAll('image')) images.push(Object.assign(new Image(), { src: href.baseVal }));
     // The browser begins to load a font for another script when it lays out text in it.
     this.element.getBoundingClientRect();
     // A picture that cannot be loaded is missing on the page too.
@@ -121,6 +124,8 @@ export class Stage {
     await document.fonts.ready;
   }
 }
+
+const readDrawing = (text: string) => new DOMParser().parseFromString(text, 'image/svg+xml').documentElement;
 
 /** The strip with the name of a frame is empty here. */
 function seenBox(component: QZ_Component & { readonly TITLEBAR?: number }): Box {

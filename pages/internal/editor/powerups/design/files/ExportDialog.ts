@@ -5,17 +5,16 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import { choice, switchBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import type { DesignPage } from '#contract/powerups/design.ts';
-import { sizeText } from '../formats.ts';
-import { fileBase, makePdf, makeSvg, outSize, raster } from './file-maker.ts';
+import type { DesignPage, Paper } from '#contract/powerups/design.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { paperText, sizeText } from '../formats.ts';
+import { fileBase, makeSvg, outSize, raster } from './file-maker.ts';
 
 const formats = { png: 'PNG', jpg: 'JPG', pdf: 'PDF', copy: 'Copy' } as const;
 type Format = keyof typeof formats;
 /** By the keys of the choice, which stand in this order. */
 const scales = { half: '0.5×', whole: '1×', double: '2×', triple: '3×' } as const;
 const factors = { half: 0.5, whole: 1, double: 2, triple: 3 } as const satisfies Record<keyof typeof scales, number>;
-/** A PDF is printed. */
-const pdfScale = 2;
 /** In milliseconds. */
 const statusTime = 1800;
 
@@ -31,6 +30,9 @@ interface Values {
 interface Given {
   readonly title: string;
   readonly page: DesignPage;
+  /** How large it is printed. */
+  readonly paper: Paper;
+  readonly editor: EditorController;
   /** Puts a file onto the board, beside the design. Missing for who may not. */
   readonly place?: ((file: File) => Promise<unknown>) | undefined;
 }
@@ -62,8 +64,7 @@ export class ExportDialog {
   private body(): TemplateResult {
     const { format, scale, isTransparent, isBusy, status, problem, given } = this;
     const hasScale = format === 'png' || format === 'jpg';
-    // A PDF has the size of the page, however fine its picture is.
-    const { w, h } = format === 'pdf' ? given.page : outSize(given.page, this.outScale);
+    const outText = format === 'pdf' ? paperText(given.paper) : `${sizeText(outSize(given.page, this.outScale))} px`;
     const set = (values: Values) => this.show(values);
     const row = (isShown: boolean, content: unknown) => html`<div class="design-file-row" ?inert=${!isShown}>${content}</div>`;
     return html`<div class="design-file" ?inert=${isBusy}>
@@ -73,7 +74,7 @@ export class ExportDialog {
           format === 'png' || format === 'copy',
           switchBox('Without the ground of the page', { value: isTransparent, write: (isTransparent) => set({ isTransparent }) }),
         )}
-        <p class="qz-quiet">${sizeText({ w, h })} px</p>
+        <p class="qz-quiet">${outText}</p>
       </div>
       <div class="design-file-state">
         ${isBusy ? busyLine('Making the file') : html`<p role="status">${status}</p>`}
@@ -94,7 +95,7 @@ export class ExportDialog {
 
   private get outScale(): number {
     const { format, scale } = this;
-    return format === 'pdf' ? pdfScale : format === 'copy' ? 1 : factors[scale];
+    return format === 'copy' ? 1 : factors[scale];
   }
 
   private show({ status = '', problem = '', ...values }: Values): void {
@@ -116,10 +117,9 @@ export class ExportDialog {
       if (format === 'copy') await copyImage(drawing.then(({ file }) => file));
       const { file, missing } = await drawing;
       if (dialog.lifetime.aborted) return;
-      const made = format === 'pdf' ? await makePdf(file, given.page) : file;
       const name = `${fileBase(given.title)}.${format}`;
-      if (isPlaced) await given.place?.(new File([made], name, { type: made.type }));
-      else if (format !== 'copy') downloadWithNotice(made, name);
+      if (isPlaced) await given.place?.(new File([file], name, { type: file.type }));
+      else if (format !== 'copy') downloadWithNotice(file, name);
       this.tell(
         { copy: 'Copied', place: 'Placed on the board', save: '' }[format === 'copy' ? 'copy' : isPlaced ? 'place' : 'save'],
         missing,
@@ -140,10 +140,15 @@ export class ExportDialog {
   private async draw(): Promise<{ file: Blob; missing: number }> {
     const { format, given, isTransparent, outScale } = this;
     const { page, title } = given;
+    if (format === 'pdf') {
+      const { makePdf } = await import('./make-pdf.ts');
+      const { file, missing } = await makePdf(given.editor, given);
+      return { file, missing: missing.length };
+    }
     const { w, h } = outSize(page, outScale);
     const transparent = isTransparent && (format === 'png' || format === 'copy');
     const { svg, missing } = await makeSvg(page, { transparent, scale: w / page.w, title });
-    return { file: await raster(svg, w, h, format === 'jpg' || format === 'pdf' ? 'image/jpeg' : 'image/png'), missing: missing.length };
+    return { file: await raster(svg, w, h, format === 'jpg' ? 'image/jpeg' : 'image/png'), missing: missing.length };
   }
 
   private tell(status: string, missing: number): void {

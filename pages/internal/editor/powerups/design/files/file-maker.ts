@@ -90,13 +90,3 @@ export const fileBase = (title: string): string => fileName(title).replace(/^\.+
 
 /** A name that every system takes. */
 export const fileName = (name: string): string => name.replaceAll(/[\\/:*?"<>|]+/g, '-').slice(0, 120);
-
-/** One page, which the picture covers: 96 of its pixels are an inch. */
-export async function makePdf(jpeg: Blob, { w, h }: Pick<DesignPage, 'w' | 'h'>): Promise<Blob> {
-  const { PDFDocument } = await import('@cantoo/pdf-lib');
-  const document = await PDFDocument.create();
-  const picture = await document.embedJpg(await jpeg.arrayBuffer());
-  const [width, height] = [w * 0.75, h * 0.75];
-  document.addPage([width, height]).drawImage(picture, { x: 0, y: 0, width, height });
-  return new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
-}

@@ -1,5 +1,6 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { paperOf } from '#contract/powerups/design.ts';
 import type { Design } from '../Design.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { ExportDialog } from './ExportDialog.ts';
@@ -40,11 +41,12 @@ export async function placeExportFile(design: Design, file: MadeFile | undefined
 export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const { editor } = design;
   design.stage?.writing.end();
-  const { page } = design;
+  const { page, format } = design;
   const exports = await editor.use('exportController');
   if (!exports?.mayExport()) return;
   const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
-  const answer = page ? await new ExportDialog({ page, title: design.getFrameTitle(), place }).open() : 'image';
+  const given = page && { page, paper: paperOf(page, format), editor, title: design.getFrameTitle(), place };
+  const answer = given ? await new ExportDialog(given).open() : 'image';
   if (answer !== 'image') return;
   editor.selectItems([design]);
   exports.exportComponentAsImageModal();
