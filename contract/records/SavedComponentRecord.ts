@@ -54,11 +54,27 @@ export interface PackRecord {
   icon: string;
 }
 
+/** A link of its components names another one by `screenId`, in the place of the page that it becomes. */
+export interface ScreenRecord {
+  name: string;
+  width: number;
+  height: number;
+  data: string;
+}
+
+export const screenId = (index: number): string => `screen--${index}`;
+
+/** The components of a screen, whose links lead to these pages. */
+export const withPages = (data: string, eids: readonly string[]): string =>
+  data.replaceAll(/screen--(\d+)/g, (id, index) => eids[Number(index)] ?? id);
+
 /** Components on their way into a project, which has got their pictures and fonts. A project in a file fetches those from `url`. */
 export interface DBComponentRecord {
   id: string;
   name: string;
   data: string;
+  /** Those of a template that has several: each is a page of its own. */
+  screens?: readonly ScreenRecord[];
   theme?: boolean;
   /** The asking user may add no pictures to the project: it has got only those that it had. */
   lacksPictures?: boolean;

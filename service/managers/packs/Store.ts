@@ -9,7 +9,7 @@ import type { Tables } from '../../store/Database.ts';
 import { isNamed } from '../sharing/Members.ts';
 import { giveAssets, readAssets } from './assets.ts';
 import { startingPacks, startingTemplates } from './content/index.ts';
-import { withMargin, writePieces } from './content/pieces.ts';
+import { screensOf, withMargin, writePieces } from './content/pieces.ts';
 
 export interface ItemRow extends Pick<StoreItemRecord, 'id' | 'name' | 'description' | 'type' | 'itemType' | 'modeType' | 'downloads'> {
   packId: string | null;
@@ -156,11 +156,13 @@ export class Store {
     if (item?.itemType !== 'template' || !this.maySee(caller.user, item)) return null;
     const starting = startingTemplates.find((template) => template.id === id);
     const kept = this.service.database.get<{ data: string; assets: string }>('SELECT data, assets FROM storeItems WHERE id = ?', id);
-    const data = starting ? writePieces(withMargin(starting.pieces())) : kept?.data;
+    const pieces = starting?.pieces();
+    const data = pieces ? writePieces(withMargin(pieces)) : kept?.data;
     if (!data) throw new Refusal('This template is empty.');
     const assets = await giveAssets(caller, readAssets(kept?.assets ?? ''), projectId);
     this.countUse(id);
-    return { id, name: item.name, data, ...assets };
+    const screens = pieces ? screensOf(pieces) : [];
+    return { id, name: item.name, data, ...(screens.length > 1 && { screens }), ...assets };
   }
 }
 

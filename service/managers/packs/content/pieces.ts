@@ -1,4 +1,6 @@
+import { type ScreenRecord, screenId } from '#contract/records/SavedComponentRecord.ts';
 import { writeProperty } from '#contract/saved-property.ts';
+import { linksBetween, type ScreenPart } from '#contract/screen-links.ts';
 
 type Plain = string | number | boolean;
 type Value = Plain | readonly (string | number)[] | Readonly<Record<string, Plain>>;
@@ -15,6 +17,8 @@ export interface Piece {
   readonly isLine?: boolean;
   /** What a connector calls it. */
   readonly id?: string;
+  /** The name of the screen that it belongs to, where there are several. */
+  readonly screen?: string;
 }
 
 export type Pieces = Piece | readonly Pieces[];
@@ -36,6 +40,36 @@ export const across = <Item>(step: number, items: readonly Item[], draw: (item: 
 
 export const down = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
   items.flatMap((item, index) => at(0, index * step, draw(item, index)));
+
+/** The screens of one flow side by side, by their names. */
+export const flow = (step: number, screens: Readonly<Record<string, Pieces>>): Piece[] =>
+  across(step, Object.entries(screens), ([screen, pieces]) => listPieces(pieces).map((each) => ({ ...each, screen })));
+
+/** The screens of a flow, each from its own corner, and linked with the others. What stands between them is left out. */
+export function screensOf(pieces: Pieces): ScreenRecord[] {
+  const pieced = listPieces(pieces);
+  const names = new Set(pieced.flatMap(({ screen }) => screen ?? []));
+  const screens = Array.from(names, (name) => {
+    const all = pieced.filter(({ screen }) => screen === name);
+    const side = (axis: 0 | 1) => Math.min(...all.map(({ box }) => box[axis]));
+    const [x, y] = [side(0), side(1)];
+    const placed = at(-x, -y, all);
+    const length = (axis: 0 | 1) => Math.max(...placed.map(({ box }) => box[axis] + box[axis === 0 ? 2 : 3]));
+    return { name, pieces: placed, width: length(0), height: length(1) };
+  });
+  const links = linksBetween(screens.map(({ name, pieces }) => ({ name, parts: pieces.map(partOf) })));
+  return screens.map(({ pieces, ...screen }, index) => {
+    const linked = pieces.map((each, at) => {
+      const to = links.find((link) => link.screen === index && link.part === at)?.to;
+      return to === undefined ? each : { ...each, values: { ...each.values, link: `onclick:--:page:--:${screenId(to)}` } };
+    });
+    return { ...screen, data: writePieces(linked) };
+  });
+}
+
+function partOf({ kind, box: [x, y, width, height], values: { text = '', fontClass = '' } }: Piece): ScreenPart {
+  return { kind, x, y, width, height, text: String(text).replaceAll(/<[^>]*>/g, ' '), icon: String(fontClass) };
+}
 
 /** One screen, whose ground lies under all else, fills its page; anything else keeps away from the page's corner. */
 export function withMargin(pieces: Pieces): Pieces {

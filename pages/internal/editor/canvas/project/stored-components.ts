@@ -33,7 +33,11 @@ export async function addDBComponent2Page(
 ): Promise<Owner[]> {
   const { page } = editor;
   await takeAssets(editor, record);
-  if (type) editor.cachedDBComponents.set(type, record.data);
+  if (record.screens && !qz_main.IDEAMODE && editor.rights.mayChangeSiteMap) {
+    await (await editor.use('pageController'))?.addScreens(record.screens);
+    return [];
+  }
+  if (type && !record.screens) editor.cachedDBComponents.set(type, record.data);
   const copy = await readCopy(record.data);
   if (!copy) throw new Error('What is stored of it cannot be read.');
   const box = boxAround(copy.createComponents());

@@ -11,7 +11,9 @@ import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
 import { changeComponents } from '../../generating/change-content.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
+import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
@@ -157,6 +159,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];
+    const screens: { name: string; page: QZ_Page }[] = [];
     let isBlank = page.childComponents.size() === 0;
     const pageFor = async ({ title }: Wanted) => {
       if (!pages || !isBlank) return pages?.addNamedPage(title);
@@ -169,8 +172,13 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
         signal.throwIfAborted();
         const target = (await pageFor(item)) ?? page;
+        const isForItself = item.kind === 'screen' && target.childComponents.size() === 0;
         const [first] = await tools.showResults(envelope, target);
         if (!first) return;
+        if (isForItself) {
+          fitToScreen(editor, target);
+          screens.push({ name: item.title, page: target });
+        }
         made.push(first);
         titles.push(item.title);
       } catch (error) {
@@ -180,6 +188,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     };
     // One after the other, so that the pages stand in the order of the request.
     for (const item of items) await make(item);
+    linkScreens(screens);
     void editor.saveProject();
     this.noteMade(made, titles);
     return [saidOf(items, made.length, Boolean(pages)), ...problems].filter(Boolean).join('\n\n');

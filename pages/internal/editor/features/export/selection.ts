@@ -4,7 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { drawPDF, drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
@@ -75,6 +75,13 @@ export const selectionOperations = {
     if (qz_main.PUBLIC || !store?.keepExport) return URL.createObjectURL(picture);
     const key = exportKey('png');
     return serviceResult(await store.keepExport(new File([picture], 'selection.png'), key), key).source;
+  },
+
+  /** Makes a PDF of an SVG, with its texts as text. Nothing in a visitor's browser, which cannot print into a file. */
+  get print(): ((drawing: string, width: number, height: number) => Promise<Uint8Array>) | undefined {
+    if (qz_main.PUBLIC) return undefined;
+    return async (drawing, width, height) =>
+      (await drawPDF(this.editor, { layers: [], drawing, area: { x: 0, y: 0, width, height } })).bytes;
   },
 
   /** A service that draws by itself answers with an address. */

@@ -1,7 +1,9 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { type ScreenRecord, withPages } from '#contract/records/SavedComponentRecord.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
 import { contentOf, lookOf } from '../../model/saved/copy-page.ts';
 import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
@@ -28,6 +30,41 @@ export const addingOperations = {
     this.takeNew(page);
     await this.storePages();
     return page;
+  },
+
+  /** Adds a page for each screen of a template, linked with each other, and opens the first. An empty page that is open becomes that. */
+  async addScreens(screens: readonly ScreenRecord[]): Promise<void> {
+    const { editor } = this;
+    const blank = editor.page?.childComponents.size() === 0 ? editor.page : null;
+    const pages = screens.map((_, index) => (index === 0 && blank) || QZ_PagePool.addNewPage());
+    const eids = pages.map(({ eid }) => eid);
+    for (const [index, { name, width, height, data }] of screens.entries()) {
+      const page = pages[index] as QZ_Page;
+      const copy = await readCopy(withPages(data, eids));
+      const size = { sizeType: 'custom', origWidth: width, origHeight: height, autoResize: false };
+      if (page === blank) {
+        if (copy) editor.editManager.addCopies(copy, [{}]);
+        editor.clearSelection();
+        editor.editManager.setPageSize(size);
+        await this.renamePage(page, name);
+        continue;
+      }
+      Object.assign(page, { pageName: name, parentPage: editor.page?.parentPage ?? '', overrideSize: true, ...size });
+      copy?.addTo(page, {});
+      if (!(await editor.savePage(page))) {
+        for (const left of pages.slice(index)) QZ_PagePool.deletePage(left);
+        display_ActionIndicator('Not all screens could be added. Try again');
+        break;
+      }
+      // It is fetched like any page that others may change too.
+      page.remove();
+      this.takeNew(page, pages[index - 1]);
+    }
+    await this.storePages();
+    const [first] = pages;
+    if (first && first !== blank && QZ_PagePool.getPage(first.eid)) await editor.viewPage(first);
+    if (blank) editor.zoomFit();
+    display_ActionIndicator(`The template has ${screens.length} screens, each on a page of its own`);
   },
 
   /** Adds a folder beside the selected page or folder. */

@@ -6,6 +6,7 @@ import { shell } from '#common/shell.ts';
 import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { withPages } from '#contract/records/SavedComponentRecord.ts';
 import { blankProject, drawingTypes } from '../../files/kinds.ts';
 import type { NamedSpace } from '../../notices/LogController.ts';
 import { logs } from '../attempt.ts';
@@ -36,7 +37,7 @@ export async function makeProject(
   const company = space.clientid || user.company;
   const category = tradeloft ? start.id : kind === 'board' ? '' : 'featured';
   const eid = guidGenerator();
-  const page = isTemplate ? `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(start.name)}"></page>` : '';
+  const page = isTemplate ? pageEntry(eid, start.name) : '';
   const project = Object.assign(new QZ_Project(), {
     id,
     title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start),
@@ -62,17 +63,34 @@ export async function makeProject(
   return project;
 }
 
-/** The components of the template become the first page, and its uploaded fonts those of the project. */
+/** The components of the template become the first page, or a page for each of its screens; its uploaded fonts are those of the project. */
 async function fill({ id, company, data: tree }: QZ_Project, eid: string, start: Start): Promise<void> {
   const template = await QZ_WireframeStoreManager.loadDBComponent(start.id, { id }, false);
   if (!template) throw new Error('This template is no longer in the store.');
-  const data = `<component type="Page" eid="${eid}"><settings></settings><children>${template.data}</children></component>`;
-  await QZ_ProjectManager.savePage(QZ_UserSession.getUser(), { projectid: id, eid, name: start.name, data });
+  const user = QZ_UserSession.getUser();
+  const screens = template.screens ?? [{ name: start.name, width: 0, height: 0, data: template.data }];
+  const eids = screens.map((_, index) => (index === 0 ? eid : guidGenerator()));
+  for (const [index, { name, width, height, data }] of screens.entries()) {
+    const page = eids[index] as string;
+    const size = width > 0 ? ` w="${width}" h="${height}" overrideSize="true" sizeType="custom"` : '';
+    const children = `<settings></settings><children>${withPages(data, eids)}</children>`;
+    await QZ_ProjectManager.savePage(user, {
+      projectid: id,
+      eid: page,
+      name,
+      data: `<component type="Page" eid="${page}"${size}>${children}</component>`,
+    });
+  }
   const fonts = template.customFonts?.map(writeCustomFont).join('');
-  const withFonts = (tree ?? '').replace('</qzproject>', (end) => `<qzfontcollection>${fonts}</qzfontcollection>${end}`);
-  if (fonts) await QZ_ProjectManager.saveNew(QZ_UserSession.getUser(), { id, data: withFonts });
-  shell.requestPictures({ project: id, company, pages: [eid] }).catch(reportError);
+  const pages = screens.map(({ name }, index) => pageEntry(eids[index] as string, name)).join('');
+  const withPagesAndFonts = (tree ?? '')
+    .replace(pageEntry(eid, start.name), () => pages)
+    .replace('</qzproject>', (end) => (fonts ? `<qzfontcollection>${fonts}</qzfontcollection>${end}` : end));
+  if (withPagesAndFonts !== tree) await QZ_ProjectManager.saveNew(user, { id, data: withPagesAndFonts });
+  shell.requestPictures({ project: id, company, pages: eids }).catch(reportError);
 }
+
+const pageEntry = (eid: string, name: string) => `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(name)}"></page>`;
 
 async function withdraw({ id, company, spaceId }: QZ_Project, reason: unknown): Promise<never> {
   const user = QZ_UserSession.getUser();

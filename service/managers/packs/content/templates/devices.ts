@@ -1,7 +1,7 @@
 import { connect, named } from '../board-kit.ts';
 import type { StartingTemplate } from '../index.ts';
 import { bold, centred, iconAndLabel, Kit, right } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { across, at, down, flow, type Pieces } from '../pieces.ts';
 
 export default [
   {
@@ -48,7 +48,6 @@ export default [
   },
 ] satisfies StartingTemplate[];
 
-const sideBySide = (step: number, ...screens: Pieces[]) => across(step, screens, (screen) => screen);
 const title = (kit: Kit, text: string) => [
   kit.icon('chevron-left', 20, 66, 24, kit.look.ink),
   kit.text(text, [60, 66, 240], 18, { ...bold, ...centred }),
@@ -116,7 +115,7 @@ function banking(): Pieces {
       kit.button('Send €120', [24, 672, 312, 52]),
     ],
   ];
-  return sideBySide(400, home, spending, send);
+  return flow(400, { Home: home, Spending: spending, 'Send money': send });
 }
 
 function food(): Pieces {
@@ -192,7 +191,7 @@ function food(): Pieces {
       kit.badge('phone', [280, 668, 40, 40], undefined, undefined, 20),
     ],
   ];
-  return sideBySide(400, browse, dish, order);
+  return flow(400, { Places: browse, 'Little Saigon': dish, 'Your order': order });
 }
 
 function signUp(): Pieces {
@@ -250,7 +249,7 @@ function signUp(): Pieces {
     at(
       0,
       48,
-      sideBySide(460, welcome, form, code),
+      flow(460, { Welcome: welcome, Details: form, Confirm: code }),
       across(460, [0, 1], () => kit.arrow([376, 380, 68, 0])),
     ),
   ];
@@ -315,30 +314,28 @@ function fitness(): Pieces {
     night.text(value, [88, 0, 104], 18, { ...bold, ...right }),
     night.progress(share, [8, 30, 184, 10], colour),
   ];
-  return sideBySide(
-    290,
-    watch(night.text('Today', [8, 10, 184], 22, bold), at(0, 56, down(60, goals, goal))),
-    watch(
+  return flow(290, {
+    Today: watch(night.text('Today', [8, 10, 184], 22, bold), at(0, 56, down(60, goals, goal))),
+    Run: watch(
       night.icon('run', 8, 12, 26, '#FF8A3D'),
       night.text('24:18', [8, 42, 184], 50, { ...bold, fontColor: '#FF8A3D' }),
       night.text('4.62 km', [8, 110, 184], 24, bold),
       night.note('5:15 per km', [8, 144, 184], 17),
       night.button('Pause', [8, 186, 184, 44]),
     ),
-    watch(
+    Pulse: watch(
       night.icon('heartbeat', 8, 12, 28, '#FF6B7A'),
       night.text('128', [8, 42, 100], 50, bold),
       night.note('per minute', [102, 76, 90], 15),
       [30, 44, 38, 62, 80, 70, 88, 58, 66].map((height, index) => night.box([8 + index * 21, 220 - height, 14, height], '#FF6B7A', 7)),
     ),
-  );
+  });
 }
 
 function everyday(): Pieces {
   const middle = { ...bold, ...centred };
-  return sideBySide(
-    290,
-    watch(
+  return flow(290, {
+    Time: watch(
       night.note('Tuesday 12', [0, 14, 200], 17, centred),
       night.text('10:30', [0, 36, 200], 64, middle),
       across(64, ['sun 18°', 'cloud 16°', 'cloud-rain 13°'], (entry) => [
@@ -346,13 +343,13 @@ function everyday(): Pieces {
         night.text(iconAndLabel(entry)[1], [12, 196, 48], 16, middle),
       ]),
     ),
-    watch(
+    Message: watch(
       at(8, 14, night.person('Lena Fischer', 'Just now', 184)),
       night.box([8, 66, 184, 104], '#22262E', 18),
       night.text('The train is late.<br>Order for me,<br>please!', [22, 82, 160], 18),
       night.button('Reply', [8, 186, 184, 44]),
     ),
-    watch(
+    Music: watch(
       night.badge('music', [64, 10, 72, 72], '#FFFFFF', '#5B46D9', 16),
       night.text('Morning light', [0, 92, 200], 18, middle),
       night.note('The Paper Boats', [0, 116, 200], 14, centred),
@@ -361,5 +358,5 @@ function everyday(): Pieces {
       night.badge('player-pause', [72, 173, 56, 56], '#0E1014', '#FFFFFF', 28),
       night.icon('player-skip-forward', 150, 187, 28, '#FFFFFF'),
     ),
-  );
+  });
 }

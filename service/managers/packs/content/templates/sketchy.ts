@@ -1,6 +1,6 @@
 import type { StartingTemplate } from '../index.ts';
 import { bold, centred, Kit } from '../kit.ts';
-import { across, at, type Box, down, type Pieces, piece } from '../pieces.ts';
+import { across, at, type Box, down, flow, type Pieces, piece } from '../pieces.ts';
 
 export default [
   {
@@ -63,8 +63,8 @@ function recipes(): Pieces {
   ];
   const ingredient = (text: string, index: number) =>
     piece('QZ_SketchCheckBox', [0, 0, 280, 28], { text, selected: index < 2, fontType: font, fontSize: 18 });
-  const screens = [
-    [
+  return flow(400, {
+    'Sign in': [
       phone,
       picture([110, 110, 140, 140]),
       kit.text('Supper', [24, 280, 312], 38, { ...bold, ...centred }),
@@ -73,14 +73,14 @@ function recipes(): Pieces {
       button('Sign in', [24, 536, 312, 52]),
       kit.note('New here? Join us', [24, 616, 312], 16, centred),
     ],
-    [
+    'This week': [
       phone,
       kit.text('This week', [24, 56, 312], 30, bold),
       input('Find a recipe', [24, 116, 312, 48]),
       at(24, 192, down(116, ['Tomato soup', 'Green curry', 'Baked beans', 'Apple pie'], dish)),
       button('Add a recipe', [24, 672, 312, 52]),
     ],
-    [
+    'Tomato soup': [
       phone,
       picture([24, 56, 312, 230]),
       kit.text('Tomato soup', [24, 306, 312], 30, bold),
@@ -88,6 +88,5 @@ function recipes(): Pieces {
       at(24, 408, down(48, ['8 tomatoes', '1 onion', 'Garlic', 'Olive oil', 'Basil'], ingredient)),
       button('Start cooking', [24, 672, 312, 52]),
     ],
-  ];
-  return across(400, screens, (screen) => screen);
+  });
 }

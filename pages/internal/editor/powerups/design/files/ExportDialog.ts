@@ -6,7 +6,6 @@ import { choice, switchBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { DesignPage, Paper } from '#contract/powerups/design.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { paperText, sizeText } from '../formats.ts';
 import { fileBase, makeSvg, outSize, raster } from './file-maker.ts';
 
@@ -32,7 +31,8 @@ interface Given {
   readonly page: DesignPage;
   /** How large it is printed. */
   readonly paper: Paper;
-  readonly editor: EditorController;
+  /** As `makePdf` takes it. */
+  readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
   /** Puts a file onto the board, beside the design. Missing for who may not. */
   readonly place?: ((file: File) => Promise<unknown>) | undefined;
 }
@@ -142,7 +142,7 @@ export class ExportDialog {
     const { page, title } = given;
     if (format === 'pdf') {
       const { makePdf } = await import('./make-pdf.ts');
-      const { file, missing } = await makePdf(given.editor, given);
+      const { file, missing } = await makePdf(given);
       return { file, missing: missing.length };
     }
     const { w, h } = outSize(page, outScale);

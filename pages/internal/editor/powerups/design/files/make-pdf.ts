@@ -1,40 +1,35 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { DesignElement, DesignPage, Paper } from '#contract/powerups/design.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { drawPDF } from '#editor/canvas/sheets/draw-sheet.ts';
 import { type MadeSvg, makeSvg, outSize, raster } from './file-maker.ts';
 
 /** A millimetre in points. */
 const point = 72 / 25.4;
 /** What the browser prints of a pixel, in points. */
-const printed = 0.75;
-/** A visitor's browser cannot print into a file: its page is a picture, with so many pixels for a unit. */
+const pixel = 0.75;
+/** Where nothing can be printed into a file, the page is a picture, with so many pixels for a unit. */
 const pictureScale = 2;
 
 interface Given {
   readonly page: DesignPage;
   readonly paper: Paper;
   readonly title: string;
+  /** Makes a PDF of an SVG that is so many pixels large, with its texts as text. */
+  readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
 }
 
 /** One page, as large as it is to be printed. Its texts stay texts, and its shapes shapes. */
-export async function makePdf(
-  editor: EditorController,
-  { page, paper, title }: Given,
-): Promise<{ file: Blob; missing: MadeSvg['missing'] }> {
+export async function makePdf({ page, paper, title, print }: Given): Promise<{ file: Blob; missing: MadeSvg['missing'] }> {
   const document = await PDFDocument.create();
   const [width, height] = [paper.width * point, paper.height * point];
   const box = { x: 0, y: 0, width, height };
   const sheet = document.addPage([width, height]);
-  const isPicture = qz_main.PUBLIC === true;
-  const { w, h } = outSize(page, isPicture ? pictureScale : 1);
+  const { w, h } = outSize(page, print ? 1 : pictureScale);
   const { svg, missing } = await makeSvg({ ...page, els: page.els.flatMap(withWords) }, { scale: w / page.w });
-  if (isPicture) sheet.drawImage(await document.embedJpg(await (await raster(svg, w, h, 'image/jpeg')).arrayBuffer()), box);
+  if (!print) sheet.drawImage(await document.embedJpg(await (await raster(svg, w, h, 'image/jpeg')).arrayBuffer()), box);
   else {
-    const { bytes } = await drawPDF(editor, { layers: [], drawing: svg, area: { x: 0, y: 0, width: w, height: h } });
-    const drawn = (await PDFDocument.load(bytes)).getPage(0);
+    const drawn = (await PDFDocument.load(await print(svg, w, h))).getPage(0);
     const top = drawn.getHeight();
-    sheet.drawPage(await document.embedPage(drawn, { left: 0, top, right: w * printed, bottom: top - h * printed }), box);
+    sheet.drawPage(await document.embedPage(drawn, { left: 0, top, right: w * pixel, bottom: top - h * pixel }), box);
   }
   document.setTitle(title);
   document.setCreator('Quazel');

@@ -45,7 +45,7 @@ export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const exports = await editor.use('exportController');
   if (!exports?.mayExport()) return;
   const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
-  const given = page && { page, paper: paperOf(page, format), editor, title: design.getFrameTitle(), place };
+  const given = page && { page, paper: paperOf(page, format), print: exports.print, title: design.getFrameTitle(), place };
   const answer = given ? await new ExportDialog(given).open() : 'image';
   if (answer !== 'image') return;
   editor.selectItems([design]);
