@@ -264,6 +264,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
   followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;
 
+  /**
+   * Its symbol has given letters of another size to words of its own. All windows do this for themselves and come to the same, also where
+   * the page does not show: nothing can be measured.
+   */
+  followLetters?(sizeBefore: number): void;
+
   /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
   hugWords?(): void;
 

@@ -1,6 +1,7 @@
 import '../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
+import { QZ_Text } from '../components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { QZ_Page } from './QZ_Page.ts';
@@ -79,6 +80,22 @@ test('only what has changed in the master follows, also of what was changed befo
   ]);
   resetInstance(second, await read(later), page);
   expect(instances()[1]).toEqual(['Send 510', 'Icon 575']);
+});
+
+test('words of its own have room when the letters of the symbol become larger', async () => {
+  const title = { eid: 'title', cid: 'title', x: 10, GROUPID: 'title', text: 'Plant', fontSize: 14 };
+  page.addComponent(Object.assign(new QZ_Text(), title, { esize: { width: 33, height: 24 }, wordsWidth: 33 }));
+  const group = page.groupManager.getGroupByID('title') as QZ_Group;
+  formSymbol(group, 'heading', page);
+  const first = writeLibrary(group.components, page);
+  const [own] = group.components as [QZ_Text];
+  Object.assign(own, { text: 'Cactus from the desert', esize: { width: 133, height: 24 }, wordsWidth: 133 });
+  const library = new QZ_Page();
+  for (const component of (await read(first)).createComponents()) library.addComponent(component);
+  Object.assign(library.childComponents.data[0] ?? {}, { fontSize: 28, esize: { width: 65, height: 37 }, wordsWidth: 65 });
+  const data = writeLibrary(library.childComponents.data, library);
+  updateInstances('heading', await read(continueHistory(data, await read(data), await read(first))), page);
+  expect(own).toMatchObject({ text: 'Cactus from the desert', fontSize: 28, esize: { width: 265, height: 37 }, wordsWidth: 265 });
 });
 
 test('a detached instance stays as it is', async () => {

@@ -64,8 +64,12 @@ function updateInstance({ GROUPID, symbolid, components }: QZ_Group, master: Cop
   for (const { eid } of members.values()) page.removeComponent(eid);
 }
 
+type Lettered = QZ_Component & { readonly fontSize?: number };
+
 /** Takes over what is stored of a master, or only some of it, but never which group and symbol it belongs to. */
 function follow(member: QZ_Component, { e2xml }: QZ_Component, names = Object.keys(e2xml.settings.properties)): void {
   const own = ['GROUPID', 'symbol', 'symbolcid', ...(member.ownInInstance?.() ?? [])];
+  const { fontSize: before } = member as Lettered;
   for (const name of names) if (!own.includes(name)) member.e2xml.write(name, e2xml.settings.properties[name]);
+  if (before && before !== (member as Lettered).fontSize && !names.includes('esize')) member.followLetters?.(before);
 }

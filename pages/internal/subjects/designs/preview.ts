@@ -4,6 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { tellProblem } from '#common/problems.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { fetchFromService } from '#common/remote.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { toggleButton, toolButton } from '#common/widgets/fields/choices.ts';
@@ -44,11 +45,10 @@ export function openPreview(project: QZ_Project): Promise<void> {
   const start = (signal: AbortSignal) => {
     document.addEventListener('keydown', (event) => useKey(event, file, viewer), { signal });
     matchMedia('(width < 992px)').addEventListener('change', ({ matches }) => matches && comments.closeCommentMode(), { signal });
-    // A field that goes with its dialog does not report that it was left.
-    signal.addEventListener('abort', () => {
-      void file.saveNotesHandler();
-      void comments.editCommentSubmitHandler();
-    });
+    // A field that goes with its dialog, or with the window, does not report that it was left.
+    const store = () => Promise.all([file.saveNotesHandler(), comments.editCommentSubmitHandler()]);
+    joinUnfinished({ store }, signal);
+    signal.addEventListener('abort', store);
   };
   return file.open({ bar, body, start });
 }

@@ -16,7 +16,7 @@ export interface KeyTables<Editor = EditorController> {
   readonly editing: Keys<Editor>;
   /** While the user works inside a component, which is asked first. */
   readonly inside: Keys<Editor>;
-  /** While the user writes there. */
+  /** While the user writes, there or in any field of the window. */
   readonly writing: Keys<Editor>;
   /** For viewers, and in play mode. */
   readonly viewing: Keys<Editor>;
@@ -95,10 +95,10 @@ export const keyboardOperations = {
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
-    const isWritingInside = this.inside && this.isCursorInTextInput() && this.canvas.pages.contains(document.activeElement);
-    if (isWritingInside && !document.querySelector(':modal')) return ['writing'];
+    if (document.querySelector(':modal')) return [];
     // Within a shadow root the focus moves unheard.
-    if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
+    if (this.isCursorInTextInput()) return ['writing'];
+    if (!this.shortcutsFlag) return [];
     // The page lies out of sight.
     if (this.CURRENTMODE === 'build') return ['always'];
     if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];

@@ -59,6 +59,16 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
   override followText(): void {
     if (this.isAsWideAsWords) this.hugWords();
   }
+
+  override followLetters(sizeBefore: number): void {
+    if (!this.isAsWideAsWords) return;
+    const { fontSize, lineHeight, height } = this;
+    const lines = Math.max(1, Math.round(height / (sizeBefore * lineHeight)));
+    const width = Math.ceil(((this.width - 1) * fontSize) / sizeBefore) + 1;
+    this.ecoordinates = { x: this.x + (this.width - width) * leftShare[this.textAlign], y: this.y };
+    this.esize = { width, height: Math.max(size.esize.height, Math.ceil(lines * fontSize * lineHeight)) };
+    this.wordsWidth = width;
+  }
 }
 
 export class QZ_TextQuickSettings extends QuickToolbar<QZ_Text> {

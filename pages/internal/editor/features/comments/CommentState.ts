@@ -18,8 +18,8 @@ export class CommentState {
   feedbackId: string | null = null;
   /** One at a time. */
   draft: Draft | null = null;
-  /** What was left without posting or cancelling it. */
-  leftDraft: Draft | null = null;
+  /** What was left without posting or cancelling it: one for a new comment, and one for each reply and edit. */
+  leftDrafts: Draft[] = [];
   /** The user changes `copy`, which stands in for the page of the same id and is no part of the project. */
   suggestion: { readonly draft: Draft; readonly copy: QZ_Page } | null = null;
 
@@ -27,7 +27,7 @@ export class CommentState {
 
   constructor(readonly editor: EditorController) {
     const isWritten = ({ message, comment, kind }: Draft) => message.trim() !== (kind === 'edit' ? (comment?.message ?? '').trim() : '');
-    const loss = () => ([this.draft, this.leftDraft].some((draft) => draft && isWritten(draft)) ? 'Your comment is not posted.' : '');
+    const loss = () => ([this.draft, ...this.leftDrafts].some((draft) => draft && isWritten(draft)) ? 'Your comment is not posted.' : '');
     this.followDraft = followLoss(loss, editor.lifetime);
     this.lists = new CommentLists(editor);
     this.layer = addPageLayer(editor, 'comment-layer');

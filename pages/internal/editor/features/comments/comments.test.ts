@@ -142,6 +142,29 @@ test('Escape keeps what was typed for the next comment, "Cancel" does not', asyn
   expect(again()).toBe('');
 });
 
+test('who begins a reply before a new comment is posted finds the words of both', async () => {
+  const { comments } = await openComments([record('one')]);
+  const reply = () => comments.toggleDraft('reply', comments.lists.getCommentbyID('one') as QZ_Feedback);
+  comments.placeMarker({ x: 10, y: 10 }).message = 'A new thought';
+  reply();
+  Object.assign(comments.draft ?? {}, { message: 'An answer' });
+  reply();
+  expect(comments.placeMarker({ x: 10, y: 10 }).message).toBe('A new thought');
+  reply();
+  expect(comments.draft?.message).toBe('An answer');
+});
+
+test('after a suggestion that is given up, "Cancel" drops the words of the comment for good', async () => {
+  setCookie('inapphelp_suggestdesign', 'yes');
+  const { editor, comments } = await openComments([]);
+  const draft = Object.assign(comments.placeMarker({ x: 10, y: 10 }), { message: 'Like this' });
+  await comments.makeSuggestionHandler(draft);
+  await comments.leaveSuggestion(draft);
+  expect(comments.draft?.message).toBe('Like this');
+  comments.cancelDraft();
+  expect([editor.losses, comments.placeMarker({ x: 80, y: 80 }).message]).toEqual([[], '']);
+});
+
 test('no arrow ends at the foot of a page of a fixed size', async () => {
   const { editor, comments } = await openComments([]);
   const ends = (y: number) => comments.saveAnnotation(Object.assign(new Draft('new', 'first', { x: 80, y: 80 }), { arrow: { x: 80, y } }));

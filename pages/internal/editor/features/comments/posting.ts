@@ -23,17 +23,21 @@ const user = QZ_UserSession.getUser;
 export const postingOperations = {
   /** With what was typed for the same before. */
   beginDraft(draft: Draft): Draft {
-    const { leftDraft: left } = this;
-    if (left?.kind !== draft.kind || left.comment?.id !== draft.comment?.id) return draft;
+    const left = this.leftDrafts.find(({ kind, comment }) => kind === draft.kind && comment?.id === draft.comment?.id);
+    if (!left) return draft;
     const { id, message, file, attached } = left;
-    this.leftDraft = null;
+    this.forgetLeft(id);
     return Object.assign(draft, { id, message, file, attached });
   },
 
   /** Whoever only wanted to look aside finds their words again. */
   leaveDraft(): void {
-    if (this.draft?.message.trim() && !this.draft.isPosting) this.leftDraft = this.draft;
+    if (this.draft?.message.trim() && !this.draft.isPosting) this.leftDrafts.push(this.draft);
     this.draft = null;
+  },
+
+  forgetLeft(id: string): void {
+    this.leftDrafts = this.leftDrafts.filter((left) => left.id !== id);
   },
 
   cancelDraft(): void {
@@ -44,8 +48,8 @@ export const postingOperations = {
   /** Opens the box for a reply or an edit; the same button again closes it. */
   toggleDraft(kind: 'reply' | 'edit', comment: QZ_Feedback): void {
     const isOpen = this.draft?.kind === kind && this.draft.comment?.id === comment.id;
-    if (isOpen) this.leaveDraft();
-    else this.draft = this.beginDraft(new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment));
+    this.leaveDraft();
+    if (!isOpen) this.draft = this.beginDraft(new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment));
     void this.viewCommentItem(comment);
     // The box takes the very next key.
     this.editor.view?.renderNow();
@@ -74,7 +78,7 @@ export const postingOperations = {
       if (draft.kind === 'edit') await QZ_FeedbackManager.updateFeedback(user(), feedback);
       else await QZ_FeedbackManager.addFeedback(user(), feedback, design);
       // It was left for a moment, to draw a suggestion: the next comment is another one.
-      if (this.leftDraft?.id === draft.id) this.leftDraft = null;
+      this.forgetLeft(draft.id);
       await this.announce(draft.kind === 'edit' ? 'editComment' : 'addComment', feedback);
       return true;
     } catch (error) {

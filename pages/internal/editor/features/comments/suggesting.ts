@@ -70,6 +70,7 @@ export const suggestingOperations = {
   async leaveSuggestion(draft: Draft | null): Promise<void> {
     await this.endSuggestion();
     this.openCommentHandler();
+    if (draft) this.forgetLeft(draft.id);
     this.draft = draft && Object.assign(draft, { file: undefined });
   },
 

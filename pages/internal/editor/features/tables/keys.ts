@@ -18,7 +18,7 @@ const whileWriting: Keys = {
   ...leaving,
   Escape: (grid) => grid.writing?.close(),
   Enter: (grid, table) => step(grid, table, 'row', 1),
-  'Ctrl+s': ({ writing, editor }) => [writing?.close(), editor.saveProject()],
+  'Ctrl+s': ({ writing, editor }) => [writing?.close(), editor.save()],
 };
 
 /** With the whole table selected, all other keys are those of the canvas. */

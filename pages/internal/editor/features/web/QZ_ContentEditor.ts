@@ -82,7 +82,7 @@ export class QZ_ContentEditor {
     if (name === 'Escape') this.stopEditor();
     if (name !== 'Ctrl+s') return;
     event.preventDefault();
-    void this.editor.saveNow();
+    void this.editor.save();
   }
 
   /** Stores what the frame holds. All of an edit is one step. */

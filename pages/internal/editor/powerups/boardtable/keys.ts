@@ -29,7 +29,7 @@ const whileWriting: Keys = {
   Enter: (table) => step(table, 1, 0),
   'Ctrl+s': (table) => {
     table.endWriting();
-    table.editor.saveProject();
+    void table.editor.save();
   },
 };
 

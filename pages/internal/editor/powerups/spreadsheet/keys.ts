@@ -34,7 +34,7 @@ const whileWriting: Keys = {
   'Shift+Enter': (spreadsheet) => step(spreadsheet, -1, 0),
   'Ctrl+s': (spreadsheet) => {
     spreadsheet.endWriting();
-    spreadsheet.editor.saveProject();
+    void spreadsheet.editor.save();
   },
 };
 
