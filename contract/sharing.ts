@@ -1,9 +1,10 @@
 import { z } from 'zod';
-import { editorPermissions, type LinkPermissions, type MembersRecord, slugFault } from './records/SharingRecord.ts';
+import { editorPermissions, type LinkPermissions, type MembersRecord, reviewerPermissions, slugFault } from './records/SharingRecord.ts';
 import { type Argument, call, company, email, flag, projectId, text, unread, user } from './shapes.ts';
 
 export const role = z.enum(['Reviewer', 'Editor', 'Admin'], 'There is no such role.');
-const sharePerm = z.object(Object.fromEntries(Object.keys(editorPermissions).map((name) => [name, flag.optional()]))).optional();
+const permissions = Object.keys({ ...editorPermissions, ...reviewerPermissions });
+const sharePerm = z.object(Object.fromEntries(permissions.map((name) => [name, flag.optional()]))).optional();
 export const slug = text
   .refine((given) => !slugFault(given), 'A link has 5 to 200 letters, numbers, - and _.')
   .meta({ examples: ['a-slug'] });

@@ -25,7 +25,7 @@ function stored(): string {
 }
 
 test('a Reviewer votes as often as the field allows, in their own name, follows a link and downloads the table; a visitor reads it', async () => {
-  const { app, ada, grace, user, project, projects, second } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
+  const { app, ada, grace, user, project, projects, second, member } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
   const vote = (window: Page, row: number) => inside(window).getByRole('button', { name: /^Vote/ }).nth(row);
   for (const row of [0, 1]) await vote(grace, row).click();
   await Promise.all([glimpse(grace, 'You have used all 2 of your votes in this column'), vote(grace, 2).click()]);
@@ -44,16 +44,13 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await grace.keyboard.type('x');
   await expect.poll(async () => (await texts(grace))[1]).toContain('Birch');
   await inside(grace).hover();
-  await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
+  const download = inside(grace).getByRole('button', { name: 'Download as CSV' });
+  await Promise.all([glimpse(grace, 'Permission denied by project owner: To export'), download.click()]);
+  await projects.updateCollaborator(user, project.id, member.username, 'Reviewer', { canExportData: true });
+  await grace.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canExportData);
+  await download.click();
   const downloaded = () => readFile(join(second.profileFolder, 'downloads', 'Table.csv'), 'utf8').catch(() => '');
   await expect.poll(downloaded).toBe('\uFEFFName,Link,Votes\nAlder,https://example.org/alder,2\nBirch,,\nCedar,,1');
-
-  // A project may restrict its Reviewers.
-  await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
-  await Promise.all([
-    glimpse(grace, 'Permission denied by project owner: To export'),
-    inside(grace).getByRole('button', { name: 'Download as CSV' }).click(),
-  ]);
 
   await save(ada);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);

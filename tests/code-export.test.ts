@@ -135,7 +135,6 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   await write(ada).click();
   // The end stays in sight.
   await read.getByText('} // all').waitFor();
-  await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
   await grace.getByRole('button', { name: 'File menu' }).click();
   const denied = 'Permission denied by project owner: To export';
   await Promise.all([glimpse(grace, denied), grace.getByRole('menuitem', { name: 'Download' }).click()]);

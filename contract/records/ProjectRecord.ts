@@ -36,8 +36,10 @@ export interface ProjectRecord {
   collaborators: MemberRecord[];
   /** The asking user's role. */
   permissionType: Role;
-  /** What is withheld from the asking user as an Editor. */
+  /** What is withheld from the asking user as an Editor, or allowed to them as a Reviewer. */
   sharePerm?: SharePermRecord;
+  /** The asking user is a Reviewer, who may only do what is allowed to them. */
+  checkPermission?: boolean;
   share: boolean;
   publicURL: string;
   urlview: string;

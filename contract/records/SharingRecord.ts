@@ -9,11 +9,19 @@ export const editorPermissions = {
   canDeleteRevision: 'Delete revisions',
 };
 export type EditorPermission = keyof typeof editorPermissions;
+/** What a Reviewer may do only where an administrator has allowed it, each with the words that name it. */
+export const reviewerPermissions = {
+  canExportData: 'Export pages and code',
+  canPreviewRevision: 'Preview revisions',
+  canViewLog: 'See the activity',
+  canViewMembers: 'See the members',
+};
+export type Permission = EditorPermission | keyof typeof reviewerPermissions;
 /** What an Editor without `canChangeSiteMap` may not send to a room. */
 export const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
 
-/** What is missing is allowed. */
-export type SharePermRecord = Partial<Record<EditorPermission, boolean>>;
+/** What is missing is allowed to an Editor, and not to a Reviewer. */
+export type SharePermRecord = Partial<Record<Permission, boolean>>;
 
 /** Who shares a workspace or a project. Its administrators also learn who was invited and has no account yet. */
 export interface MembersRecord {

@@ -34,6 +34,7 @@ export interface Presence {
 export interface JoinedRight {
   role: Role;
   sharePerm?: SharePermRecord | null;
+  checkPermission?: boolean;
 }
 
 /** The user's right, or why they may not even join. */

@@ -1,6 +1,6 @@
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
-import { type EditorPermission, editorPermissions } from '#contract/records/SharingRecord.ts';
+import { editorPermissions, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
 import type { Credentials } from '#contract/records/UserRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
@@ -12,8 +12,8 @@ export const signInAgain = 'Please sign in again.';
 export interface Reach {
   /** What lies in the trash can only be read, but for the calls that restore or delete it. */
   evenInTrash?: boolean;
-  /** Not for an Editor from whom this is withheld. */
-  needs?: EditorPermission;
+  /** Neither for an Editor from whom this is withheld, nor for a Reviewer who is not allowed it. */
+  needs?: Permission;
 }
 
 /** The signed-in user of one call, and the only way to the projects and workspaces that this user may use. */
@@ -40,7 +40,7 @@ export class Caller {
     // Its administrators can still share, move, trash and unlock it.
     if (role === 'Editor' && project.readonly) throw new Refusal('This project is locked.');
     if (reach.needs && project.sharePerm?.[reach.needs] === false)
-      throw new Refusal(`You may not ${editorPermissions[reach.needs].toLowerCase()} in this project.`);
+      throw new Refusal(`You may not ${{ ...editorPermissions, ...reviewerPermissions }[reach.needs].toLowerCase()} in this project.`);
     return project;
   }
 

@@ -34,8 +34,11 @@ export default {
         if (!checked) throw new Refusal(notYours);
         caller.service.use(Activities).add(checked);
       }),
-      listProjectActivity: inProject('Reviewer', ({ service }, project, { limit, start, search, category }) =>
-        service.use(Activities).listOfProject(project, { limit, start, search, category }),
+      listProjectActivity: inProject(
+        'Reviewer',
+        ({ service }, project, { limit, start, search, category }) =>
+          service.use(Activities).listOfProject(project, { limit, start, search, category }),
+        { needs: 'canViewLog' },
       ),
       listSpaceActivity: signedIn((caller, { spaceId, limit, start, search, category }) => {
         const clientid = spaceId === 'default' ? caller.user.company : caller.space(spaceId).clientid;

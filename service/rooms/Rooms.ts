@@ -257,7 +257,8 @@ export class Rooms {
   private rightOf(caller: Caller, projectId: string): JoinedRight {
     const project = caller.project(projectId);
     const isClosed = project.readonly || this.service.projects.isInTrash(project);
-    return { role: isClosed ? 'Reviewer' : project.permissionType, sharePerm: project.sharePerm };
+    const { permissionType, sharePerm, checkPermission } = project;
+    return { role: isClosed ? 'Reviewer' : permissionType, sharePerm, checkPermission };
   }
 
   private rightNow({ caller, projectId, right }: Connection): JoinedRight | undefined {

@@ -5,7 +5,7 @@ import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { projectFolder } from './Files.ts';
-import { editorPermissionsOf, memberList, strongerRole } from './members.ts';
+import { editorPermissionsOf, memberList, reviewerPermissionsOf, strongerRole } from './members.ts';
 import { checkTitle } from './titles.ts';
 
 /** Projects without their pages. What changes or opens one takes a record that `Caller.project` has allowed. */
@@ -174,7 +174,8 @@ export class Projects {
 
   #toRecord({ ownRole, spaceRole, ownPerm, spacePerm, picture, thumbnail, spaceId, ...row }: ProjectRow): ProjectRecord {
     const permissionType = strongerRole(ownRole, spaceRole) as Role;
-    const asEditor = [...(ownRole === 'Editor' ? [ownPerm] : []), ...(spaceRole === 'Editor' ? [spacePerm] : [])];
+    const memberships = [...(ownRole === permissionType ? [ownPerm] : []), ...(spaceRole === permissionType ? [spacePerm] : [])];
+    const isReviewer = permissionType === 'Reviewer';
     const path = picture ? `pages/${picture}` : thumbnail;
     return {
       ...row,
@@ -183,7 +184,8 @@ export class Projects {
       updateDate: new Date(row.updateDate),
       collaborators: JSON.parse(row.collaborators),
       permissionType,
-      sharePerm: permissionType === 'Editor' ? editorPermissionsOf(asEditor) : undefined,
+      sharePerm: isReviewer ? reviewerPermissionsOf(memberships) : permissionType === 'Editor' ? editorPermissionsOf(memberships) : undefined,
+      checkPermission: isReviewer,
       share: row.share === 1,
       readonly: row.readonly === 1,
       thumbnailURL: !path || URL.canParse(path) ? path : `${this.filesURL()}${projectFolder(row)}/${path}`,

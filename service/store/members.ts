@@ -1,5 +1,5 @@
 import { type Role, roles } from '#contract/records/ProjectRecord.ts';
-import { editorPermissions, type SharePermRecord } from '#contract/records/SharingRecord.ts';
+import { editorPermissions, reviewerPermissions, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 
 /** An SQL value: the members of one project or workspace as a JSON list of `MemberRecord`. */
 export const memberList = (table: 'projectMembers' | 'spaceMembers', owner: string): string => {
@@ -19,6 +19,12 @@ export const strongerRole = (own: Role | null, shared: Role | null): Role | unde
 
 export const reaches = (role: Role | undefined, needed: Role): boolean =>
   role !== undefined && roles.indexOf(role) >= roles.indexOf(needed);
+
+/** A Reviewer may do what one of the memberships that make them a Reviewer allows. */
+export function reviewerPermissionsOf(memberships: (string | null)[]): SharePermRecord {
+  const granted = memberships.map((json): Record<string, boolean> => JSON.parse(json ?? '{}'));
+  return Object.fromEntries(Object.keys(reviewerPermissions).map((name) => [name, granted.some((each) => each[name] === true)]));
+}
 
 /** An Editor may do what one of the memberships that make them an Editor allows; each is the JSON of its permissions, or null for all. */
 export function editorPermissionsOf(memberships: (string | null)[]): SharePermRecord | undefined {

@@ -1,6 +1,6 @@
 import type { QZ_Project } from './records/QZ_Project.ts';
 
-/** What a Reviewer may do in a project whose owner restricts reviewers. */
+/** What a Reviewer may do anyway, and what only where the owner has allowed it. */
 const reviewerMay = {
   canChat: true,
   canDuplicateProject: true,
@@ -24,6 +24,7 @@ export const QZ_Permission = {
   ): boolean {
     if (qz_main.PUBLIC) return true;
     if (project?.permissionType === 'Editor') return Reflect.get(project.sharePerm ?? {}, permission) === false;
-    return Boolean(project?.checkPermission) && project?.permissionType === 'Reviewer' && reviewerMay[permission] === false;
+    if (!project?.checkPermission || project.permissionType !== 'Reviewer' || reviewerMay[permission]) return false;
+    return Reflect.get(project.sharePerm ?? {}, permission) !== true;
   },
 };

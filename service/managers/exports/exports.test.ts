@@ -35,6 +35,25 @@ test('a project file has the pages that are not deleted, and is only for who ask
   expect([(await read(eve, key)).status, (await read(undefined, key)).status]).toEqual([404, 404]);
 });
 
+test('a Reviewer takes the pages, reads revisions and the activity only once the owner allows it', async () => {
+  const id = 'p2';
+  await projects.addCollaborator(ada, id, eve.username, 'Reviewer');
+  const hers = service.manager<QZ_ProjectManager>('QZ_ProjectManager', eve);
+  const attempts = [
+    () => exportAs(eve, newKey(), id),
+    () => hers.getPageData(eve, id, '', 'p', false, 'revision'),
+    () => hers.listProjectActivity(eve, '', id, 10, 0, '', 'all'),
+    () => hers.getProjectCollaborators(eve, { id }),
+  ];
+  for (const attempt of attempts) await expect(attempt()).rejects.toThrow('You may not');
+  const all = { canExportData: true, canPreviewRevision: true, canViewLog: true, canViewMembers: true };
+  await projects.updateCollaborator(ada, id, eve.username, 'Reviewer', all);
+  for (const attempt of attempts) await attempt();
+  await projects.updateCollaborator(ada, id, eve.username, 'Editor');
+  expect(await exportAs(eve, newKey(), id)).toBe('success');
+  await projects.removeCollaborator(ada, id, eve.username);
+});
+
 test.each(['app/lattico/fileexport/first_2x.png', `app/lattico/company/c/projects/p2/images/${crypto.randomUUID()}.png`])(
   'no job writes to %s',
   (key) => expect(exportAs(ada, key)).rejects.toThrow('cannot understand'),

@@ -12,6 +12,8 @@ import type { ReceivedFile } from '../../store/Files.ts';
 import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
 import { collectProject, digestOf, writeArchive } from './project-file.ts';
 
+const mayExport = { needs: 'canExportData' } as const;
+
 const keptFor = 24 * 3_600_000;
 
 /** What was exported lies here for a day, for who has asked for it and as long as the project is open to them. */
@@ -33,8 +35,11 @@ export default {
       exportPDFText: inProject('Reviewer', cannotDraw),
       exportPDF: inProject('Reviewer', cannotDraw),
       exportAsWire: inProjectOrPublic(
-        async ({ service, user }, project, { key }) =>
-          keep(service, key, project.id, await writeArchive(service, project.id, await collectProject(service, project)), user),
+        async (caller, { id }, { key }) => {
+          const { service, user } = caller;
+          const project = caller.project(id, 'Reviewer', mayExport);
+          return keep(service, key, id, await writeArchive(service, id, await collectProject(service, project)), user);
+        },
         async (service, project, { key }) => {
           if (!project.enableExport) throw new Refusal('This link does not allow exports.');
           return forVisitors(() => giveVisitor(service, project, key), project.id);
@@ -47,7 +52,7 @@ export default {
     /** What the application has drawn, for who needs it under an address. */
     'POST /fileexport': upload(
       { project: projectId, key: exportKey },
-      inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user)),
+      inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user), mayExport),
     ),
 
     'GET /files/app/lattico/fileexport/:name': form(

@@ -188,7 +188,7 @@ function checkRole({ permissionType, kind }: Shared, role: Role): void {
   if (role === 'Admin' && permissionType !== 'Owner') throw new Refusal(`Your role in this ${kind} does not allow this.`);
 }
 
-const stored = ({ role, sharePerm }: Grant) => (role === 'Editor' && sharePerm ? JSON.stringify(sharePerm) : null);
+const stored = ({ role, sharePerm }: Grant) => (sharePerm && role !== 'Admin' ? JSON.stringify(sharePerm) : null);
 
 /** Who runs the service names the domains of such addresses, with blanks between them. */
 const isTemporary = (email: string) => isOfDomain(email, process.env.QZ_TEMPORARY_MAIL_DOMAINS);

@@ -39,10 +39,14 @@ export default {
     }),
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getProjectCollaborators: inProject('Reviewer', ({ service }, project) => ({
-        collaborators: project.collaborators,
-        invited: service.use(Members).listInvited(ofProject(project)),
-      })),
+      getProjectCollaborators: inProject(
+        'Reviewer',
+        ({ service }, project) => ({
+          collaborators: project.collaborators,
+          invited: service.use(Members).listInvited(ofProject(project)),
+        }),
+        { needs: 'canViewMembers' },
+      ),
       addCollaborator: inProject('Admin', ({ service, user }, project, grant) => {
         if (service.spaces.find(user, project.spaceId)?.privateSpace)
           throw new Refusal('Private boards stay yours alone. Move it to a space to share it.');

@@ -52,15 +52,15 @@ export const connectingOperations = {
       return;
     }
     this.refusal = '';
-    this.followRole(reply.role, reply.sharePerm);
+    this.followRole(reply);
     this.catchUp();
     this.tellJoined();
   },
 
   /** The user may do more or less than before, and stays in the room. */
-  handleRights({ role, sharePerm }: JoinedRight): void {
+  handleRights(right: JoinedRight): void {
     const couldEdit = this.editor.EDITOR;
-    this.followRole(role, sharePerm);
+    this.followRole(right);
     // What could not be saved before may be now.
     this.catchUp();
     // An Editor is told more than a Reviewer.

@@ -1,6 +1,5 @@
 import { notice } from '#common/widgets/notice.ts';
-import type { Role } from '#contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
+import type { JoinedRight } from '#contract/rooms/room.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
@@ -8,9 +7,9 @@ const accessTime = 5000;
 /** What the user may do in the project can change while the window is open. */
 export const roleOperations = {
   /** The service tells the role at each join, and when it changes. */
-  followRole(role: Role, sharePerm?: SharePermRecord | null): void {
+  followRole({ role, sharePerm = null, checkPermission = false }: JoinedRight): void {
     const { editor } = this;
-    if (editor.projectObj) editor.projectObj.sharePerm = sharePerm ?? null;
+    if (editor.projectObj) Object.assign(editor.projectObj, { sharePerm, checkPermission });
     editor.redraw();
     if (role === qz_main.PERMISSION) return;
     const couldEdit = editor.EDITOR;

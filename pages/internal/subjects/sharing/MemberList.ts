@@ -10,7 +10,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { type EditorPermission, editorPermissions } from '#contract/records/SharingRecord.ts';
+import { editorPermissions, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
 import type { GivenRole, Member, Members } from './Members.ts';
 import { errorLine } from './parts.ts';
 
@@ -32,7 +32,7 @@ export function person(member: { userid: string | null; name: string | null }, r
 /** The rows of the members, each with what may be done to it. */
 export class MemberList {
   private problem = '';
-  /** The Editor whose permissions show, as the user has set them. */
+  /** The member whose permissions show, as the user has set them. */
   private restricting?: Member;
 
   constructor(
@@ -59,13 +59,13 @@ export class MemberList {
 
   private row(member: Member): TemplateResult {
     const { userid, type, isInvited, sharePerm } = member;
-    const isRestricted = Object.values(sharePerm ?? {}).includes(false);
+    const isRestricted = type === 'Editor' && Object.values(sharePerm ?? {}).includes(false);
     const remark = (QZ_UserSession.isUser(userid) && 'You') || (isInvited && 'Invited') || (isRestricted && 'Restricted') || '';
     const open = ({ currentTarget }: Event) => this.openMemberMenu(currentTarget as HTMLElement, member);
     const role = this.members.canManage(member)
       ? html`<button class="qz-btn is-plain" aria-haspopup="menu" @click=${open}>${type}${icon('chevron-down')}</button>`
       : html`<span class="qz-quiet sharing-role">${type}</span>`;
-    const permissions = this.restricting?.userid === userid && type === 'Editor' ? this.permissions(this.restricting) : nothing;
+    const permissions = this.restricting?.userid === userid && type === this.restricting.type ? this.permissions(this.restricting) : nothing;
     return html`<li><div class="sharing-row">${person(member, remark)}${role}</div>${permissions}</li>`;
   }
 
@@ -79,15 +79,17 @@ export class MemberList {
     }
   }
 
+  /** An Editor has them all at first, a Reviewer none. */
   private permissions(member: Member): TemplateResult {
+    const isEditor = member.type === 'Editor';
     const toggle = ([name, label]: [string, string]) => {
       const write = (isOn: boolean) => {
         member.sharePerm = { ...member.sharePerm, [name]: isOn };
-        this.change(this.members.updateCollaborator(member, 'Editor', member.sharePerm));
+        this.change(this.members.updateCollaborator(member, isEditor ? 'Editor' : 'Reviewer', member.sharePerm));
       };
-      return switchBox(label, { value: member.sharePerm?.[name as EditorPermission] !== false, write });
+      return switchBox(label, { value: member.sharePerm?.[name as Permission] ?? isEditor, write });
     };
-    return html`<div class="sharing-box sharing-options" role="group" aria-label="Permissions">${Object.entries(editorPermissions).map(toggle)}</div>`;
+    return html`<div class="sharing-box sharing-options" role="group" aria-label="Permissions">${Object.entries(isEditor ? editorPermissions : reviewerPermissions).map(toggle)}</div>`;
   }
 
   private openMemberMenu(anchor: HTMLElement, member: Member): void {
@@ -107,7 +109,7 @@ export class MemberList {
     openMenu(anchor, [
       ...Object.values(givenRoles).map((role) => ({ label: role, checked: role === member.type, run: () => void give(role) })),
       'line',
-      member.type === 'Editor' && { label: isShown ? 'Hide permissions' : 'Permissions', icon: 'adjustments-horizontal', run: restrict },
+      (member.type === 'Editor' || member.type === 'Reviewer') && { label: isShown ? 'Hide permissions' : 'Permissions', icon: 'adjustments-horizontal', run: restrict },
       { label: 'Resend invitation', icon: 'mail', run: resend },
       member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void this.copyLink(member) },
       'line',

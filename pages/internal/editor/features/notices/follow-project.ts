@@ -16,8 +16,8 @@ export async function followProject(editor: EditorController): Promise<void> {
     const turn = ++asked;
     const answer = await QZ_ProjectManager.getProjectInfoData(projectObj.company, projectObj.id).catch(() => null);
     if (!answer || turn !== asked) return;
-    const { title, spaceId, company, readonly, isdeleted, sharePerm, share, publicURL, urlview } = answer;
-    Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted, sharePerm, share, publicURL, urlview });
+    const { title, spaceId, company, readonly, isdeleted, sharePerm, checkPermission, share, publicURL, urlview } = answer;
+    Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted, sharePerm, checkPermission, share, publicURL, urlview });
     editor.redraw();
   };
   channel.follow(({ cmd, project, space }) => {
