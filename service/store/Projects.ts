@@ -184,7 +184,11 @@ export class Projects {
       updateDate: new Date(row.updateDate),
       collaborators: JSON.parse(row.collaborators),
       permissionType,
-      sharePerm: isReviewer ? reviewerPermissionsOf(memberships) : permissionType === 'Editor' ? editorPermissionsOf(memberships) : undefined,
+      sharePerm: isReviewer
+        ? reviewerPermissionsOf(memberships)
+        : permissionType === 'Editor'
+          ? editorPermissionsOf(memberships)
+          : undefined,
       checkPermission: isReviewer,
       share: row.share === 1,
       readonly: row.readonly === 1,

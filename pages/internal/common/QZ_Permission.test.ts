@@ -6,7 +6,11 @@ const restricted = { checkPermission: true };
 test.each([
   { project: { ...restricted, permissionType: 'Reviewer' }, permission: 'canUploadImage', denied: true },
   { project: { ...restricted, permissionType: 'Reviewer' }, permission: 'canManageRevisions', denied: false },
-  { project: { ...restricted, permissionType: 'Reviewer', sharePerm: { canExportData: true } }, permission: 'canExportData', denied: false },
+  {
+    project: { ...restricted, permissionType: 'Reviewer', sharePerm: { canExportData: true } },
+    permission: 'canExportData',
+    denied: false,
+  },
   { project: { ...restricted, permissionType: 'Admin' }, permission: 'canUploadImage', denied: false },
   { project: { ...restricted, permissionType: '' }, permission: 'canUploadImage', denied: false },
   { project: { checkPermission: false, permissionType: 'Reviewer' }, permission: 'canUploadImage', denied: false },

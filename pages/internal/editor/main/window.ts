@@ -1,8 +1,9 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { onShared, shared, shell } from '#common/shell.ts';
+import { onShared, shared } from '#common/shell.ts';
 import { findModel } from '#common/utils/ai.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { doesServiceAnswer } from '#common/utils/network.ts';
+import { openOutside } from '#common/utils/open-outside.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
@@ -68,15 +69,9 @@ export const windowOperations = {
    * user may have pressed nothing, and may be typing.
    */
   async openURL(url: string, safe = false, isUnasked = false): Promise<void> {
-    // A visitor is in their own browser already.
-    const show = (address: string) =>
-      this.PUBLIC ? /^(https?|mailto):/i.test(address) && open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address);
-    if (!safe) {
-      await show(url);
-      return;
-    }
+    if (!safe) return openOutside(url);
     const address = /https?:/i.test(url) ? url : `http://${url}`;
     if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open', isUnasked }))) return;
-    await show(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
+    await openOutside(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
   },
 } satisfies ThisType<QZ_Main>;

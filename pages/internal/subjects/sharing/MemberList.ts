@@ -65,7 +65,8 @@ export class MemberList {
     const role = this.members.canManage(member)
       ? html`<button class="qz-btn is-plain" aria-haspopup="menu" @click=${open}>${type}${icon('chevron-down')}</button>`
       : html`<span class="qz-quiet sharing-role">${type}</span>`;
-    const permissions = this.restricting?.userid === userid && type === this.restricting.type ? this.permissions(this.restricting) : nothing;
+    const permissions =
+      this.restricting?.userid === userid && type === this.restricting.type ? this.permissions(this.restricting) : nothing;
     return html`<li><div class="sharing-row">${person(member, remark)}${role}</div>${permissions}</li>`;
   }
 
@@ -109,7 +110,11 @@ export class MemberList {
     openMenu(anchor, [
       ...Object.values(givenRoles).map((role) => ({ label: role, checked: role === member.type, run: () => void give(role) })),
       'line',
-      (member.type === 'Editor' || member.type === 'Reviewer') && { label: isShown ? 'Hide permissions' : 'Permissions', icon: 'adjustments-horizontal', run: restrict },
+      (member.type === 'Editor' || member.type === 'Reviewer') && {
+        label: isShown ? 'Hide permissions' : 'Permissions',
+        icon: 'adjustments-horizontal',
+        run: restrict,
+      },
       { label: 'Resend invitation', icon: 'mail', run: resend },
       member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void this.copyLink(member) },
       'line',

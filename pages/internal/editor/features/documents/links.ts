@@ -1,4 +1,4 @@
-import { shell } from '#common/shell.ts';
+import { openOutside } from '#common/utils/open-outside.ts';
 import { askText } from '#common/widgets/questions.ts';
 import { openDesignLink, pickDesignLink } from '../../powerups/writing/rich-text/design-links.ts';
 import { typedLink } from '../../powerups/writing/rich-text/links.ts';
@@ -17,7 +17,7 @@ export const linkOperations = {
   async openURL(url: string): Promise<void> {
     if (url.startsWith('#')) this.element.querySelector(`[data-id="${CSS.escape(url.slice(1))}"]`)?.scrollIntoView({ behavior: 'smooth' });
     else if (url.startsWith('@')) await openDesignLink(this.editor, url);
-    else await shell.openInSystemBrowser(url);
+    else await openOutside(url);
   },
 
   async askLink(): Promise<void> {

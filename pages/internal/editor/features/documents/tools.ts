@@ -3,12 +3,13 @@ import { html, nothing } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { tellProblem } from '#common/problems.ts';
-import { shell } from '#common/shell.ts';
+import { isInApplication, shell } from '#common/shell.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { mayExport } from '../../model/may-export.ts';
 import { showContents } from '../../powerups/writing/rich-text/contents.ts';
 import type { DocsController } from './DocsController.ts';
 
@@ -24,9 +25,10 @@ export const toolOperations = {
         !readOnly && templates.isOffered && { label: 'Save as template…', icon: 'device-floppy', run: () => templates.askForNew() },
         { label: 'Export as PDF', icon: 'file-type-pdf', run: () => this.exportDocPDF().catch(tellProblem) },
       ]);
+    const isBare = readOnly && qz_main.PUBLIC && !this.editor.projectObj?.enableExport;
     return [
       toolButton('Contents', 'list-search', ({ currentTarget }) => this.showContents(currentTarget as HTMLElement)),
-      toolButton('Document actions', 'dots', menu),
+      isBare ? nothing : toolButton('Document actions', 'dots', menu),
     ];
   },
 
@@ -97,14 +99,16 @@ export const toolOperations = {
     showContents(anchor, { headings, go: (id) => void this.openURL(`#${id}`) });
   },
 
-  /** The window prints itself, and on paper shows nothing but the document. */
+  /** The window prints itself, and on paper shows nothing but the document. A browser offers a PDF file there. */
   async exportDocPDF(): Promise<void> {
+    if (!mayExport(this.editor.projectObj)) return;
     const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print' });
     sheet.dataset.theme = 'light';
     sheet.append(this.text.view.dom.cloneNode(true));
     document.body.append(sheet);
     try {
       await Promise.allSettled([...sheet.querySelectorAll('img')].map((image) => image.decode()));
+      if (!isInApplication) return print();
       const file = new Blob([await shell.printToPdf()], { type: 'application/pdf' });
       downloadWithNotice(file, sanitizeFilename(`${this.document.title.slice(0, 200)}.pdf`, 'Document.pdf'));
     } finally {

@@ -1,11 +1,12 @@
 import { html, type TemplateResult } from 'lit';
 import { fetchFile } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { shell } from '#common/shell.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openOutside } from '#common/utils/open-outside.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
+import { mayExport } from '../../model/may-export.ts';
 import type { ColorEntry } from './colors.ts';
 
 /** What the part reads of a component with a picture. */
@@ -46,7 +47,7 @@ export class QZ_ImageContentSpecs {
   /** A second call while one runs does nothing. */
   async download(): Promise<void> {
     const { isSVG, svgTxt } = this.component;
-    if (this.isDownloading) return;
+    if (this.isDownloading || !mayExport(qz_main.editorController?.projectObj ?? null)) return;
     this.isDownloading = true;
     this.redraw();
     try {
@@ -70,9 +71,7 @@ export class QZ_ImageContentSpecs {
   private open(): Promise<unknown> {
     const { imageURL } = this;
     if (qz_main.FILEMODE) return this.download();
-    return /^https?:/.test(imageURL) && !imageURL.startsWith(QZ_Global.getS3CdnURL())
-      ? shell.openInSystemBrowser(imageURL)
-      : this.preview();
+    return /^https?:/.test(imageURL) && !imageURL.startsWith(QZ_Global.getS3CdnURL()) ? openOutside(imageURL) : this.preview();
   }
 
   private async fetchImage(): Promise<Blob> {

@@ -16,6 +16,7 @@ import { look } from '../../components/base/properties.ts';
 import { isOpen } from '../../components/base/sections.ts';
 import type { SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import { mayExport } from '../../model/may-export.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import {
@@ -67,7 +68,7 @@ export class QZ_SpecsController {
   }
 
   exportStyleGuide(format: string): void {
-    if (!Object.hasOwn(exportFormats, format)) return;
+    if (!Object.hasOwn(exportFormats, format) || !mayExport(this.editor.projectObj)) return;
     const { file, write } = exportFormats[format as keyof typeof exportFormats];
     const address = URL.createObjectURL(new Blob([write(this.analyzePage())], { type: 'text/plain' }));
     download(address, file);

@@ -4,7 +4,7 @@ import { QZ_DesignEmbedManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_DesignEmbed } from '#common/records/QZ_DesignEmbed.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
-import { shell } from '#common/shell.ts';
+import { openOutside } from '#common/utils/open-outside.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import type { DesignEmbedRecord } from '#contract/records/DesignFileRecord.ts';
 import { announceChange } from '../announce.ts';
@@ -22,9 +22,8 @@ class DesignEmbedsController extends OpenItem<DesignEmbedRecord> {
 
   bar(): unknown {
     const { status, origurl, embedType, icon: chosen } = this.selectedDesignEmbed;
-    const openURL = (address: string) => (qz_main.PUBLIC ? window.open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address));
     return html`${icon(iconOfService(chosen || embedType || ''))}<span class="qz-grow"></span>
-      ${origurl ? toolButton('Open in the browser', 'external-link', () => openURL(origurl)) : nothing}
+      ${origurl ? toolButton('Open in the browser', 'external-link', () => openOutside(origurl)) : nothing}
       ${this.statusMenu(status, (title) => this.changeStatusHandler(title))}${this.shareButton()}`;
   }
 
