@@ -91,7 +91,7 @@ export class Projects {
   count(user: UserRow): { spaceId: string | null; drawingType: string; isDeleted: number; count: number }[] {
     return this.database.all(
       `SELECT ${placeForUser} AS spaceId, drawingType, NOT (${isAlive}) AS isDeleted, count(*) AS count
-       FROM projects WHERE id IN (${visible}) GROUP BY 1, 2, 3`,
+       FROM projects WHERE id IN (${visible}) AND NOT (${goesWithDrawing}) GROUP BY 1, 2, 3`,
       { user: user.username },
     );
   }
@@ -198,6 +198,13 @@ export class Projects {
     };
   }
 }
+
+/** An SQL condition: the pages and power-ups that were pinned from the project with this id. */
+export const pinnedFrom = "projectType IN ('powerup', 'pinpage') AND category = ?";
+
+/** An SQL condition: what was pinned from a project in the trash, which stands for it there. */
+export const goesWithDrawing = `projects.deletedon IS NOT NULL AND projectType IN ('powerup', 'pinpage')
+  AND category IN (SELECT id FROM projects WHERE projects.deletedon IS NOT NULL)`;
 
 interface ProjectRow
   extends Omit<ProjectRecord, 'createDate' | 'updateDate' | 'collaborators' | 'share' | 'readonly' | 'deletedon' | 'spaceId'> {

@@ -20,6 +20,8 @@ interface LinkRow {
   pass: string;
 }
 
+const isPowerup = "projectType IN ('powerup', 'powerupproject')";
+
 /** The public links of projects and workspaces. A link is dead while what it shows lies in the trash. */
 export class PublicLinks {
   readonly #guesses = new GuessLimit();
@@ -30,14 +32,19 @@ export class PublicLinks {
   publish(table: 'projects' | 'spaces', id: string, share: boolean, slug: string | null): 'success' | 'exist' {
     const { database } = this.service;
     const closed = `SELECT 1 FROM projects JOIN powerups ON powerups.id = powerupId
-      WHERE projects.id = ? AND projectType IN ('powerup', 'powerupproject') AND NOT isPublic`;
+      WHERE projects.id = ? AND ${isPowerup} AND NOT isPublic`;
     if (share && table === 'projects' && database.get(closed, id)) throw new Refusal('Powerup is not enabled for public');
+    if (share && table === 'projects') this.#checkDrawing(id);
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';
     database.run(`UPDATE ${table} SET share = ?, publicURL = ? WHERE id = ?`, Number(share), publicURL, id);
     if (table === 'spaces') database.run('UPDATE spaces SET urlslug = publicURL WHERE id = ?', id);
-    else if (!share) database.run('UPDATE publicLinks SET pass = ? WHERE projectid = ?', createSecret(), id);
+    else if (!share) {
+      database.run('UPDATE publicLinks SET pass = ? WHERE projectid = ?', createSecret(), id);
+      // Their links lead by way of the project, and would be live again with its next one.
+      database.run(`UPDATE projects SET share = 0, publicURL = '' WHERE share AND category = ? AND ${isPowerup}`, id);
+    }
     return 'success';
   }
 
@@ -101,6 +108,14 @@ export class PublicLinks {
       space.id,
     );
     return { title: space.title, boards };
+  }
+
+  #checkDrawing(id: string): void {
+    const sql = `SELECT title FROM projects WHERE NOT share AND id = (SELECT category FROM projects WHERE id = ? AND projectType = 'powerup')`;
+    const drawing = this.service.database.get<{ title: string }>(sql, id);
+    if (!drawing) return;
+    const needed = 'should be made public, in order to generate public URL for this powerup.';
+    throw new Refusal(`Its associated UI drawing project - ${drawing.title} ${needed}`);
   }
 
   #live(id: string): VisitedProject | undefined {

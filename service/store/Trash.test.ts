@@ -1,6 +1,8 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestService } from '../startTestService.ts';
+import type { UserRow } from './Accounts.ts';
 import { Trash } from './Trash.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -21,4 +23,35 @@ test('the trash is emptied after thirty days on which the service ran, whatever 
   expect(isLeftAfter(365)).toBe(true);
   for (let day = 1; day < 28; day++) expect(isLeftAfter(day)).toBe(true);
   expect([isLeftAfter(60), isLeftAfter(61)]).toEqual([true, false]);
+});
+
+test('what was pinned from a project goes to the trash, comes back and loses its link with it', async () => {
+  const service = await startTestService();
+  onTestFinished(service.close);
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create('', { id: 'space', title: 'Space' }, ada);
+  const item = { spaceId: 'space', drawingType: 'wireframe' };
+  await projects.create(ada, { ...item, id: 'plan', title: 'Plan', projectType: 'uidrawing' });
+  for (const id of ['poll', 'old']) await projects.create(ada, { ...item, id, title: id, projectType: 'powerup', category: 'plan' });
+  const shown = () => service.inside.projects.listOfSpace(service.inside.accounts.find(ada.username) as UserRow, 'space');
+  const ids = () => shown().map(({ id }) => id);
+  const trashed = async () =>
+    (await service.manager<QZ_AtelionManager>('QZ_AtelionManager').getDesignProjectTrashList(ada, false, '')).map(({ id }) => id);
+
+  await expect(projects.updateProjectPublic(ada, { id: 'poll', share: true }, null)).rejects.toThrow('UI drawing project - Plan');
+  for (const id of ['plan', 'poll']) await projects.updateProjectPublic(ada, { id, share: true }, null);
+  await projects.updateProjectPublic(ada, { id: 'plan', share: false }, null);
+  expect(shown().some(({ share }) => share)).toBe(false);
+
+  await projects.moveToTrashCan(ada, ada.company, 'old');
+  expect(await trashed()).toEqual(['old']);
+  vi.setSystemTime(Date.now() + 1000);
+  await projects.moveToTrashCan(ada, ada.company, 'plan');
+  expect([ids(), (await trashed()).sort()]).toEqual([[], ['plan']]);
+  await projects.restoreFromTrashCan(ada, ada.company, 'plan', 'uidrawing', 'space', 'wireframe');
+  expect([ids().sort(), await trashed()]).toEqual([['plan', 'poll'], ['old']]);
+  await projects.moveToTrashCan(ada, ada.company, 'plan');
+  await projects.deleteProjectOnly(ada, ada.company, 'plan', 'space');
+  expect(service.inside.database.all('SELECT id FROM projects')).toEqual([]);
 });

@@ -4,6 +4,7 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';
 import { projectFolder, spaceFolder } from './Files.ts';
+import { goesWithDrawing, pinnedFrom } from './Projects.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
@@ -24,21 +25,31 @@ export class Trash {
   listProjects(user: UserRow): ProjectRecord[] {
     const ids = `
       SELECT projects.id FROM projects LEFT JOIN spaces ON spaces.id = spaceId
-      WHERE company = $company AND projects.deletedon IS NOT NULL AND spaces.deletedon IS NULL`;
+      WHERE company = $company AND projects.deletedon IS NOT NULL AND spaces.deletedon IS NULL AND NOT (${goesWithDrawing})`;
     return this.service.projects
       .list(user, ids, { company: user.company }, 'projects.deletedon DESC')
       .filter(({ permissionType }) => permissionType);
   }
 
-  /** Puts it into the trash or takes it out. Open editors learn of it at once. */
+  /** Puts it into the trash or takes it out, and what was pinned from a project with it. Open editors learn of it at once. */
   mark(table: 'projects' | 'spaces', id: string, isDeleted: boolean): void {
-    this.service.database.run(`UPDATE ${table} SET deletedon = ? WHERE id = ?`, isDeleted ? Date.now() : null, id);
-    this.service.rooms.checkRights();
+    const { database, rooms } = this.service;
+    database.transaction(() => {
+      const before = database.get<{ deletedon: number | null }>(`SELECT deletedon FROM ${table} WHERE id = ?`, id)?.deletedon ?? null;
+      const now = isDeleted ? Date.now() : null;
+      database.run(`UPDATE ${table} SET deletedon = ? WHERE id = ?`, now, id);
+      // What the user had deleted before stays in the trash.
+      if (table === 'projects') database.run(`UPDATE projects SET deletedon = ? WHERE ${pinnedFrom} AND deletedon IS ?`, now, id, before);
+    });
+    rooms.checkRights();
   }
 
   deleteProject(project: Project): void {
-    this.service.database.run('DELETE FROM projects WHERE id = ?', project.id);
-    this.service.files.deleteFolder(projectFolder(project));
+    const { database, files } = this.service;
+    for (const { id, company } of [project, ...database.all<Project>(`SELECT id, company FROM projects WHERE ${pinnedFrom}`, project.id)]) {
+      database.run('DELETE FROM projects WHERE id = ?', id);
+      files.deleteFolder(projectFolder({ id, company }));
+    }
   }
 
   deleteSpace(space: Space): void {

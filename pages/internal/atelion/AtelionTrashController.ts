@@ -18,8 +18,7 @@ export class AtelionTrashController {
     try {
       const { spaces, items } = await this.atelion.changes.fetch((await trashOperations()).fetchTrash);
       this.atelionTrashCollection = spaces;
-      // They come and go with the project that they were pinned from.
-      this.designProjectTrashCollection = items.filter(({ projectType }) => projectType !== 'powerup' && projectType !== 'pinpage');
+      this.designProjectTrashCollection = items;
       this.listing = 'ready';
     } catch {
       if (this.listing === 'loading') this.listing = 'failed';

@@ -22,7 +22,10 @@ export default {
       updateMultipleProjectPublic: signedIn((caller, { projects }) => {
         const links = caller.service.use(PublicLinks);
         const changed = projects.filter(({ id, share }) => caller.project(id, 'Admin').share !== share);
-        return changed.map(({ id, share }) => links.publish('projects', id, share, null)).includes('exist') ? null : 'success';
+        // What was pinned from a project can only be public after it.
+        const isPinned = ({ id }: { id: string }) => caller.project(id).projectType === 'powerup';
+        const inOrder = [...changed.filter((item) => !isPinned(item)), ...changed.filter(isPinned)];
+        return inOrder.map(({ id, share }) => links.publish('projects', id, share, null)).includes('exist') ? null : 'success';
       }),
       savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => service.use(PublicLinks).save(id, link)),
       share2: inProject(
