@@ -313,7 +313,7 @@ test('a colleague sees the board arrive, and who only reviews a workspace starts
   };
   await say('A wireframe for a bakery called Crumbs');
   await (await second.page('editor')).getByText('Here you are.').waitFor();
-  await grace.getByRole('heading', { name: 'Atelion' }).waitFor();
+  await grace.getByRole('heading', { name: /’s space/ }).waitFor();
   await shoot(grace, 'own-space');
   await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
 

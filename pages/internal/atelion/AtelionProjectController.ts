@@ -148,10 +148,10 @@ export class AtelionProjectController {
     ];
   }
 
-  /** The user puts the items of a workspace in order while all of them show. */
+  /** The user puts the items of a workspace in order while all of them show: what a search lists has another one. */
   get canSort(): boolean {
-    const { main, selectedAtelion: space, labelController } = this.atelion;
-    const showsAll = !space?.lastSearch && labelController.selectedLabel.id === 'all';
+    const { main, selectedAtelion: space, labelController, globalSearchText, openLabelId } = this.atelion;
+    const showsAll = !globalSearchText && !openLabelId && !space?.lastSearch && labelController.selectedLabel.id === 'all';
     return !main.HOME && !space?.builtIn && showsAll && this.atelion.allowEditing();
   }
 

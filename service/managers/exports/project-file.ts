@@ -11,12 +11,17 @@ import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
+import { pageForVisitors } from '../pins/for-visitors.ts';
 
 /** By its name in the project's folder: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
 
 /** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages; a visitor gets what the link shows. */
-export async function collectProject(service: Service, project: ProjectRecord, visit?: { readonly enableDocs: boolean }): Promise<Entry[]> {
+export async function collectProject(
+  service: Service,
+  project: ProjectRecord,
+  visit?: { readonly enableDocs: boolean; readonly enableComments: boolean },
+): Promise<Entry[]> {
   const pages = service.pages.listOrphaned(project, []);
   // A visitor sees only those symbols that lie on a page.
   const symbols = service.database
@@ -24,7 +29,7 @@ export async function collectProject(service: Service, project: ProjectRecord, v
     .filter(({ id }) => !visit || pages.some(({ data }) => data.includes(id)));
   return [
     ...texts(service, project),
-    ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
+    ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, visit ? pageForVisitors(visit, data) : data]),
     ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
     ...(!visit || visit.enableDocs ? documentOf(service, project) : []),
     ...pictures(service, project),

@@ -32,7 +32,7 @@ export default {
         const { service, user } = caller;
         const { firstName, lastName, company: clientid, username } = user;
         const pin = place && findPin(service, project, place);
-        const content = pin ? allowedOn(pin, { id, ...given }, clientid) : given;
+        const content = pin ? allowedOn(pin, { id, ...given }, username) : given;
         const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
         if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
         const placed = [{ names: [id], after: [], index: Number.MAX_SAFE_INTEGER, value: entry }];
@@ -47,7 +47,7 @@ export default {
         if (project.drawingType !== 'mindcove' || !saved) throw new Refusal('There is no such board.');
         if (isTaken(cid)) throw new Refusal('This was posted before.');
         const pin: FoundPin = { pageid, cid, list: 'comments', eid: randomUUID(), entries: [], isTaken };
-        const content = allowedOn(pin, { id, ...given }, clientid);
+        const content = allowedOn(pin, { id, ...given }, username);
         const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
         if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
         const copy = { componentObj: null, componentXML: writePin(pin, x, y, entry), pasteInPlace: true, componentParent: null };
@@ -102,13 +102,13 @@ function forgedOf({ database }: Service, projectId: string, entries: ({ id: stri
 }
 
 /** Who may not edit adds words, or one reaction; never a recording, nor anything under the id of what is there already. */
-function allowedOn(pin: FoundPin, { id, message }: Pick<PinEntry, 'id' | 'message'>, account: string): Pick<PinEntry, 'message'> {
+function allowedOn(pin: FoundPin, { id, message }: Pick<PinEntry, 'id' | 'message'>, by: string): Pick<PinEntry, 'message'> {
   if (pin.isTaken(id)) throw new Refusal('This was posted before.');
   if (pin.list === 'comments') {
     if (!message?.trim()) throw new Refusal('The message is empty.');
     return { message };
   }
-  if (pin.entries.some(({ clientid }) => clientid === account)) throw new Refusal('You have reacted already.');
+  if (pin.entries.some(({ username }) => username === by)) throw new Refusal('You have reacted already.');
   return {};
 }
 

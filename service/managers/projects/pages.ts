@@ -5,6 +5,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Revisions } from '../../store/Revisions.ts';
+import { pageForVisitors } from '../pins/for-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
 
@@ -43,7 +44,10 @@ export default {
             ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
             : record;
         },
-        ({ pages }, project, { eid }) => pages.find(project, eid),
+        ({ pages }, project, { eid }) => {
+          const page = pages.find(project, eid);
+          return page && { ...page, data: pageForVisitors(project, page.data) };
+        },
       ),
       savePage: inProject('Editor', async (caller, before, { page }) => {
         const { rooms, pages } = caller.service;

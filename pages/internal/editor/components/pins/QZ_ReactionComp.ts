@@ -7,7 +7,7 @@ export { PinSettings as QZ_ReactionCompSettings } from './Pin.ts';
 
 const own = { color: '#ffffff', reactionJson: '{}', reactionType: '/illustrations/emoji/thumbs-up.svg', reactionCount: 0 };
 
-/** A picture that each account can agree with once. */
+/** A picture that each user can agree with once. */
 export class QZ_ReactionComp extends withProperties(Pin, own) {
   override readonly kindTitle = 'Reaction';
   override readonly list = 'reactions';
@@ -18,7 +18,7 @@ export class QZ_ReactionComp extends withProperties(Pin, own) {
   }
 
   override draw() {
-    const count = new Set(this.entries.map(({ clientid }) => clientid)).size;
+    const count = new Set(this.entries.map(({ username }) => username)).size;
     return html`<div class="pin is-reaction" style=${look({ backgroundColor: this.color })}>
       <img src=${this.picture} alt="Reaction" draggable="false" />${count > 0 ? html`<b>${count}</b>` : nothing}
     </div>`;

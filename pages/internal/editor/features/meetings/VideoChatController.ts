@@ -54,7 +54,8 @@ export class VideoChatController extends withOperations(CallState, callOperation
     const question = 'A live presentation is in progress. Only exit is allowed. Continue?';
     if (this.follow.isFollower) {
       if (await confirm(question, { action: 'Exit' })) this.closeVideoChatMode();
-    } else if (present && this.meetingController && !qz_main.PRESENTER_MODE) this.meetingController.presenterModeHandler();
+    } else if (present && this.meetingController && (!qz_main.PRESENTER_MODE || qz_main.PRESENTER_OWNER))
+      this.meetingController.presenterModeHandler();
     else await this.openVideoChatHandler(present);
   }
 

@@ -62,6 +62,8 @@ export class PinController extends withOperations(PinState, placingOperations, w
   }
 
   showCommentDialog(pin: Pin): void {
+    // Who has reacted is not the visitors' to know.
+    if (qz_main.PUBLIC && !this.editor.projectObj?.enableComments) return;
     const { editor, dialog } = this;
     if (dialog?.cid !== pin.cid) {
       if (dialog?.recorder?.holdsTake) return void this.leaveDialog().then((isFree) => isFree && this.showCommentDialog(pin));

@@ -140,14 +140,15 @@ test('a comment that the service does not vouch for is marked, and the dialog go
   await expect.element(browser.getByRole('dialog')).not.toBeInTheDocument();
 });
 
-test('an account reacts once, and another picture asks before it resets the count', async () => {
+test('each of a team reacts once, and another picture asks before it resets the count', async () => {
   const { pins, pin } = await drop<QZ_ReactionComp>('QZ_ReactionComp');
   pin.setEntries([comment('colleague', { clientid: 'team' })]);
-  await pins.addReactionHandler(pin);
-  expect(pin.reactionCount).toBe(0);
-  await pins.addReactionHandler(pin);
+  for (const count of [2, 1, 2]) {
+    await pins.addReactionHandler(pin);
+    expect(pin.reactionCount).toBe(count);
+  }
   for (const [answer, count] of [
-    ['Cancel', 1],
+    ['Cancel', 2],
     ['Continue', 0],
   ] as const) {
     await Promise.all([pins.changeReaction(pin, '/svg/default/star.svg'), pressInDialog(answer)]);

@@ -60,9 +60,9 @@ export const writingOperations = {
     });
   },
 
-  /** An account has one reaction: a second press takes it back. */
+  /** A user has one reaction: a second press takes it back. */
   addReactionHandler(pin: Pin): Promise<void> {
-    const own = pin.entries.filter(({ clientid }) => clientid === user().company);
+    const own = pin.entries.filter(({ username }) => QZ_UserSession.isUser(username));
     if (own.length > 0) return this.deleteEntries(pin, own);
     return this.whileBusy(async () => {
       if (await this.addEntry(pin, { id: guidGenerator() })) display_ActionIndicator('Added new Reaction');

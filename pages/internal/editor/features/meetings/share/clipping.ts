@@ -17,14 +17,17 @@ export function regionOf(drag: Box, { videoWidth, videoHeight, clientWidth, clie
   return { x: Math.round((x - left) / scale), y: Math.round((y - top) / scale), width: size(width), height: size(height) };
 }
 
-/** Where clips land: beside what is in view, or else in its middle, each a little further. */
+/** Where clips land: beside what is in view or in free space. On a page that is full they lie in the middle, each a little further. */
 export class DropSpots {
   private dropCount = 0;
 
   constructor(private readonly editor: EditorController) {}
 
   async next(width: number, height: number): Promise<Point> {
-    const free = (await this.editor.use('componentList'))?.findRightOfVisibleComponent(width, height);
+    const list = await this.editor.use('componentList');
+    const find = () =>
+      qz_main.IDEAMODE ? list?.getFinalOffsets(width, height) : list?.findAvailableViewportSpace(list.getInitOffsets(), width, height);
+    const free = list?.findRightOfVisibleComponent(width, height) ?? find();
     if (free) return { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
     const seen = this.editor.areaAround(0);
     const step = 40 * (this.dropCount++ % 5);
