@@ -13,14 +13,14 @@ const buttons = (page: Page): Promise<string[]> =>
     const scope = [...document.querySelectorAll('dialog:modal, [popover]:popover-open')].at(-1) ?? document.body;
     const all = [...scope.querySelectorAll<HTMLElement>('button:enabled, [role^="menuitem"], a[href]')];
     const seen = all.filter((element) => element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'));
-    return [...new Set(seen.map((element) => element.ariaLabel || element.innerText.trim().split('\n')[0] || ''))].filter(Boolean);
+    return [...new Set(seen.map((element) => element.ariaLabel || element.textContent.trim()))].filter(Boolean);
   });
 
 const press = (page: Page, name: string) =>
   page.evaluate((name) => {
     const scope = [...document.querySelectorAll('dialog:modal, [popover]:popover-open')].at(-1) ?? document.body;
     const all = [...scope.querySelectorAll<HTMLElement>('button:enabled, [role^="menuitem"], a[href]')];
-    all.find((element) => (element.ariaLabel || element.innerText.trim().split('\n')[0]) === name)?.click();
+    all.find((element) => (element.ariaLabel || element.textContent.trim()) === name)?.click();
   }, name);
 
 /** What can be pressed once nothing new comes any more. */
