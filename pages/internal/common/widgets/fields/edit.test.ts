@@ -69,6 +69,13 @@ test.each([
   { steps: 'a click on its name', act: () => userEvent.click(page.getByText('Size')), log: ['write 20'] },
   { steps: 'arrow keys', act: () => type('{ArrowUp}')(), log: ['preview 15', 'write 15', 'write 20'] },
   { steps: 'Escape', act: () => type('3{Escape}')(), log: ['write 20'] },
+  {
+    steps: 'a click, another place and a click again',
+    async act() {
+      for (const place of [box, page.getByRole('button', { name: 'Other' }), box]) await userEvent.click(place);
+    },
+    log: ['write 20'],
+  },
   { steps: 'a second click', act: () => userEvent.click(box).then(() => userEvent.click(box)), log: ['write 100'] },
 ])('after $steps what is typed gives $log', async ({ act, log: expected }) => {
   fill(numberBox, 14);

@@ -59,6 +59,11 @@ class Edit<Value> {
     field.addEventListener('pointerdown', note, { signal });
     // Who has drawn over a part of the text means that part; a second click sets the caret.
     field.addEventListener('click', () => getSelection()?.toString() || this.chooseAll(), { signal, once: true });
+    // All of it may still be chosen from the last time; the browser would set the caret there after this click.
+    const keepChosen = (event: Event) => {
+      if (this.notation.isChosenWhole && getSelection()?.toString().length === field.value.length) event.preventDefault();
+    };
+    field.addEventListener('mouseup', keepChosen, { signal, once: true });
     restShortcuts();
     field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
     field.addEventListener('input', (event) => this.input(event), { signal });

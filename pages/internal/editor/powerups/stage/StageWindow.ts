@@ -75,7 +75,7 @@ export class StageWindow {
   private readonly groupNote: HTMLElement;
   /** Where the window has a panel at the right, the properties stand there and do not float. */
   private readonly side: SideProperties;
-  /** The user has asked for the panel of the component itself, until something else is selected. */
+  /** The user has asked for the panel of the component itself, until the next press in the drawing or another selection. */
   private showsFrame = false;
   private readonly panels = new Map<PanelName, StagePanel>();
   private strip: HTMLElement | undefined;
@@ -120,6 +120,7 @@ export class StageWindow {
     stage.events.addEventListener('drawn', () => this.draw(), options);
     stage.events.addEventListener('properties', () => this.open('properties'), options);
     stage.events.addEventListener('toggle-properties', () => this.toggle('properties'), options);
+    stage.element.addEventListener('pointerdown', () => this.showsFrame && this.turnToFrame(false), { ...options, capture: true });
     stage.element.addEventListener('contextmenu', (event) => this.showMenu(event), options);
     document.addEventListener('pointerdown', (event) => this.closeFromOutside(event), { ...options, capture: true });
     stage.lifetime.addEventListener('abort', () => this.end());

@@ -120,6 +120,8 @@ test('where the window has a panel, that is about what is selected inside, and t
   expect(properties.query()).toBeNull();
   await side.getByRole('button', { name: 'Design' }).click();
   await expect.element(side.getByRole('button', { name: 'Focus mode' })).toBeVisible();
+  await drag(at(110, 100));
+  await expect.element(width).toHaveValue(150);
   await drag(at(400, 530));
   await expect.element(width).toHaveValue(400);
   await userEvent.keyboard('{Escape}{Escape}');
