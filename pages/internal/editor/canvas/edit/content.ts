@@ -15,9 +15,9 @@ export const contentOperations = {
     QZ_ChangeManager.edit([page], () => {
       for (const component of page.childComponents.toArray().reverse()) page.removeComponent(component.eid);
       addContent(page);
+      this.setPageSize(source.overrideSize ? source : null);
+      this.setPageBackground(source.overrideBackground ? source.backgroundColor : null);
     });
-    this.setPageSize(source.overrideSize ? source : null);
-    this.setPageBackground(source.overrideBackground ? source.backgroundColor : null);
     editor.addFonts(page);
     return true;
   },

@@ -1,5 +1,5 @@
 import { confirm } from '#common/widgets/questions.ts';
-import { type SizeSettings, sizeRecordOf } from '../../model/page-size.ts';
+import { type SizeSettings, sizeRecordOf, sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
 
@@ -8,15 +8,27 @@ export const pageSizeOperations = {
   setProjectSize(size: SizeSettings): void {
     const { projectObj } = this.editor;
     if (!this.page || !projectObj) return;
+    const { sizeType, origWidth, origHeight, autoResize } = projectObj;
+    QZ_ChangeManager.addUndo({ undoChange: () => this.setProjectSize({ sizeType, origWidth, origHeight, autoResize }) });
     this.editor.arePicturesOutdated = true;
     this.resize(() => Object.assign(projectObj, size));
     this.passSizeSettingsRTC({ project: true, page: false });
+  },
+
+  /** The open page has it too, whatever size it had for itself. */
+  setSizeOfAll(size: SizeSettings): void {
+    QZ_ChangeManager.edit([size], () => {
+      this.setProjectSize(size);
+      this.setPageSize(null);
+    });
   },
 
   /** With null the page has the size of the project again. */
   setPageSize(size: SizeSettings | null): void {
     const { page } = this;
     if (!page) return;
+    const before = page.overrideSize ? sizeSettingsOf(page, this.editor.projectObj) : null;
+    QZ_ChangeManager.addUndo({ undoChange: () => this.setPageSize(before) });
     const { sizeType = 'sizeless', origWidth = 0, origHeight = 0, autoResize = false } = size ?? {};
     this.resize(() => Object.assign(page, { overrideSize: size !== null, sizeType, origWidth, origHeight, autoResize }));
     this.passSizeSettingsRTC({ project: false, page: true });
@@ -26,6 +38,8 @@ export const pageSizeOperations = {
   setPageBackground(color: string | null): void {
     const { page } = this;
     if (!page) return;
+    const before = page.overrideBackground ? page.backgroundColor : null;
+    QZ_ChangeManager.addUndo({ undoChange: () => this.setPageBackground(before) });
     Object.assign(page, { overrideBackground: color !== null, backgroundColor: color ?? page.backgroundColor });
     this.showSettings();
     const { backgroundColor = '', backgroundColorGlobalTransparent = '' } = qz_main.gridController ?? {};
@@ -40,8 +54,7 @@ export const pageSizeOperations = {
   /** Pages grow with their content again. */
   async resetPageSizeSettings(): Promise<void> {
     if (!qz_main.INTEGRATION && !(await confirm('This will reset to default size settings. Continue ? ', { action: 'Reset' }))) return;
-    this.setProjectSize({ sizeType: 'sizeless', autoResize: true });
-    this.setPageSize(null);
+    this.setSizeOfAll({ sizeType: 'sizeless', autoResize: true });
     qz_main.closeDialog?.();
     await this.editor.saveProject();
   },

@@ -1,5 +1,6 @@
 import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { attributesOf, parseMarkup } from '../../model/saved/markup.ts';
 import { gridSections, openGridDialog } from './grid-dialog.ts';
 import { type Grid, gridOf, type QZ_960Grid, type QZ_MeshGrid, readGrid, writeGrid } from './grids.ts';
@@ -77,6 +78,8 @@ export class GridController {
 
   /** Of all pages without a colour of their own. */
   setBackground(color: string): void {
+    const { backgroundColor: before } = this;
+    QZ_ChangeManager.addUndo({ undoChange: () => this.setBackground(before) });
     this.backgroundColor = this.backgroundColorGlobal = color;
     if (color !== 'transparent') this.backgroundColorGlobalTransparent = color;
     this.editor.arePicturesOutdated = true;
@@ -101,6 +104,8 @@ export class GridController {
   /** Shows this grid or none, saves it and sends it to co-editors. */
   saveGrid(grid: Grid | null, keepOpen = true): void {
     const { editor } = this;
+    const { grid: before } = editor;
+    QZ_ChangeManager.addUndo({ undoChange: () => this.saveGrid(before) });
     editor.grid = grid;
     this.apply();
     editor.changeSection('grid', writeGrid(grid));

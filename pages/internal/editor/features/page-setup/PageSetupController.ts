@@ -27,12 +27,10 @@ export class PageSetupController {
     return QZ_PagePool.getPages().data.filter(({ folder }) => !folder).length > 1;
   }
 
-  /** Asks first where other pages change along. */
-  async resizeAll(size: Size): Promise<boolean> {
+  /** Whether the user agrees, where other pages change along. */
+  async mayResizeAll(): Promise<boolean> {
     const question = 'Note: This will modify size of all pages in this project. Continue? ';
-    if (this.hasOtherPages && !(await confirm(question, { action: 'Continue' }))) return false;
-    this.editor.editManager.setProjectSize(size);
-    return true;
+    return !this.hasOtherPages || confirm(question, { action: 'Continue' });
   }
 
   async open(): Promise<void> {
@@ -55,8 +53,7 @@ export class PageSetupController {
     const { projectObj, editManager } = this.editor;
     const size = sizeSettingsOf(null, projectObj);
     const change = async (next: Size) => {
-      if (next.sizeType === size.sizeType) editManager.setProjectSize(next);
-      else await this.resizeAll(next);
+      if (next.sizeType === size.sizeType || (await this.mayResizeAll())) editManager.setProjectSize(next);
       this.redraw();
     };
     const paint = this.shown((color: string) => grids.setBackground(color));

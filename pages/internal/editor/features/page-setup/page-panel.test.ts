@@ -1,6 +1,6 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { page as screen } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { pressInDialog } from '../../testing/press.ts';
@@ -13,7 +13,7 @@ const device = panel.getByRole('combobox', { name: 'Device' });
 async function openPagePanel() {
   await screen.viewport(1280, 800);
   const canvas = await canvasAtHand(pageSetup, grid);
-  Object.assign(qz_main.rtc as object, { pagesizeSync: () => {} });
+  Object.assign(qz_main.rtc as object, { pagesizeSync: () => {}, bgSync: () => {}, sectionSync: () => {} });
   return canvas;
 }
 
@@ -39,4 +39,32 @@ test('of several pages the one on show changes, until it is to be so for all', a
   await panel.getByRole('button', { name: 'Use for all pages' }).click();
   await pressInDialog('Continue');
   await expect.poll(() => [page.overrideSize, editor.pageSize.width, editor.projectObj?.sizeType]).toEqual([false, 820, 'tablet']);
+});
+
+test('each change of the page is one step, which undo takes back and redo makes again', async () => {
+  const { editor, page } = await openPagePanel();
+  const next = Object.assign(QZ_PagePool.addNewPage(), { pageName: 'Next' });
+  editor.redraw();
+  const colour = panel.getByLabelText('Page colour', { exact: true });
+  const state = () => [editor.pageSize.width, page.overrideBackground && page.backgroundColor, editor.grid?.type];
+  const changes = [
+    () => device.selectOptions('Phone'),
+    () => colour.fill('fff3e0').then(() => userEvent.keyboard('{Enter}')),
+    () => panel.getByRole('button', { name: 'Mesh' }).click(),
+    async () => {
+      await panel.getByRole('button', { name: 'Use for all pages' }).first().click();
+      await pressInDialog('Continue');
+      await expect.poll(() => page.overrideSize).toBe(false);
+    },
+  ];
+  const states = [[...state(), page.overrideSize]];
+  for (const change of changes) {
+    await change();
+    states.push([...state(), page.overrideSize]);
+  }
+  expect(states.at(-1)).toEqual([390, '#FFF3E0', 'mesh', false]);
+  const replay = (keys: string) => userEvent.keyboard(keys).then(() => [...state(), page.overrideSize]);
+  for (const before of states.slice(0, -1).toReversed()) expect(await replay('{Control>}z{/Control}')).toEqual(before);
+  for (const after of states.slice(1)) expect(await replay('{Control>}y{/Control}')).toEqual(after);
+  expect(next.overrideSize).toBe(false);
 });

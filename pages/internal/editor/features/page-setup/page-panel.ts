@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { checkBox, dropDown, panelSection } from '#common/widgets/controls.ts';
 import { isOpen } from '../../components/base/sections.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { colorControls, type Size, sizeControls } from './controls.ts';
@@ -29,7 +30,7 @@ function sizeRows(setup: PageSetupController, page: QZ_Page): unknown {
   const { editManager, projectObj } = editor;
   const size = sizeSettingsOf(page, projectObj);
   const change = (next: Size) => (hasOtherPages || page.overrideSize ? editManager.setPageSize(next) : editManager.setProjectSize(next));
-  const useForAll = async () => (await setup.resizeAll(size)) && editManager.setPageSize(null);
+  const useForAll = async () => (await setup.mayResizeAll()) && editManager.setSizeOfAll(size);
   return [
     sizeControls(editor, 'Device', size, change),
     hasOtherPages && page.overrideSize ? forAll('A size of its own', () => editManager.setPageSize(null), useForAll) : nothing,
@@ -44,10 +45,11 @@ function backgroundRows(setup: PageSetupController, page: QZ_Page): unknown {
   const color = page.overrideBackground ? page.backgroundColor : grids.backgroundColor;
   const paint = (next: string) =>
     hasOtherPages || page.overrideBackground ? editManager.setPageBackground(next) : grids.setBackground(next);
-  const useForAll = () => {
-    grids.setBackground(color);
-    editManager.setPageBackground(null);
-  };
+  const useForAll = () =>
+    QZ_ChangeManager.edit([color], () => {
+      grids.setBackground(color);
+      editManager.setPageBackground(null);
+    });
   return [
     colorControls('Page colour', color, paint, grids),
     hasOtherPages && page.overrideBackground

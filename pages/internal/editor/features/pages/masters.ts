@@ -3,6 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { Tree } from '#common/widgets/lists/tree.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
@@ -39,6 +40,8 @@ export const masterOperations = {
     const { editor } = this;
     const { page } = editor;
     if (!page || !editor.admitsSiteMapChange()) return;
+    const { masterPage: before } = page;
+    QZ_ChangeManager.addUndo({ undoChange: () => void this.setMaster(before) });
     page.masterPage = eid;
     editor.setMasterPage();
     qz_main.closeDialog?.();
