@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { tellProblem } from '#common/problems.ts';
-import { isPromptTooLong, requireAI } from '#common/utils/ai.ts';
+import { isPromptTooLong, offersAI, requireAI } from '#common/utils/ai.ts';
 import { textArea } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -20,7 +20,7 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
 
   /** Where the AI writes all that a component holds, that has a button of its own. */
   override get isNeeded() {
-    return super.isNeeded && !this.kinds.some((kind) => isWritten(kind as Partial<Generated>));
+    return super.isNeeded && offersAI() && !this.kinds.some((kind) => isWritten(kind as Partial<Generated>));
   }
 
   override controls() {

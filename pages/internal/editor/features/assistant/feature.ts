@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
 import { isTextField } from '#common/utils/focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
@@ -20,9 +21,9 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
       qz_main.AIMODESHOT = undefined;
       if (start && EDITOR && start.dialog === undefined) begin(start);
     },
-    parts: { zoomMenu: () => searchBox(place, search) },
-    menus: { dock: () => [{ label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
-    keys: { always: { 'Ctrl+j': toggle } },
+    parts: { zoomMenu: () => (offersAI() ? searchBox(place, search) : nothing) },
+    menus: { dock: () => [offersAI() && { label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
+    keys: { always: { 'Ctrl+j': () => offersAI() && toggle() } },
     receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },
   };
   return { feature, toggle };
@@ -53,9 +54,11 @@ export const assistant: Feature = {
   ...feature,
   parts: {
     ...feature.parts,
-    railFoot:
-      () => html`<button id="qzVekaLauncher" class="qz-tool" aria-label="Ask Veka" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
-      ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : icon('sparkles')}
-    </button>`,
+    railFoot: () =>
+      offersAI()
+        ? html`<button id="qzVekaLauncher" class="qz-tool" aria-label="Ask Veka" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
+            ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : icon('sparkles')}
+          </button>`
+        : nothing,
   },
 };
