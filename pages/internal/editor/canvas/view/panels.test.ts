@@ -284,3 +284,16 @@ test('without the quick toolbar the full panel leads to the prompt, which shows 
   editor.openSetting([chart, ...rectangles]);
   await expect.element(panel.getByRole('button', { name: /current Chart/ })).not.toBeInTheDocument();
 });
+
+test('while nobody has written in a component there is nothing that the AI could change', async () => {
+  const { Component } = await loadKind('QZ_Markdown2_ID');
+  const document = Object.assign(new Component(), { eid: 'document', cid: 'document', width: 300, height: 200 });
+  editor.page?.addComponent(document);
+  editor.showQuickSettings = false;
+  editor.openSetting([document]);
+  await expect.element(panel.getByRole('button', { name: 'Generate new markdown' })).toBeVisible();
+  const change = panel.getByRole('button', { name: 'Modify current markdown' });
+  await expect.element(change).not.toBeInTheDocument();
+  Object.assign(document, { markdowntext: '# News' });
+  await expect.element(change).toBeVisible();
+});

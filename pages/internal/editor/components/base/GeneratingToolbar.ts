@@ -10,7 +10,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { aiSource } from './ai-source.ts';
 import { convertContent, fieldsOf } from './convert-content.ts';
-import { convertItem, jobs } from './converting.ts';
+import { convertItem, isUntouched, jobs } from './converting.ts';
 import { libraryButton } from './library-frame.ts';
 import { promptRow } from './prompt-row.ts';
 import { PromptSkill, skillFields } from './prompt-skill.ts';
@@ -167,9 +167,10 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   private itemsForAI(noun = ''): MenuItem[] {
     const { onlyCreates, onlyConverts } = this.components[0]?.generating ?? {};
+    const mayChange = !onlyCreates && !onlyConverts && !isUntouched(this.components);
     return [
       !onlyConverts && { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
-      !onlyCreates && !onlyConverts && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+      mayChange && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
       this.components[0]?.generating?.similarHint !== undefined && {
         label: `Generate another ${noun} like this`,
         run: () => this.ask({ type: 'createsimilar' }),

@@ -1,4 +1,5 @@
 import type { IconName } from '#common/icons.ts';
+import { isComponentBlank } from '#common/utils/content.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import { drawnForms } from '#contract/ai/conversions.ts';
 import { things } from '#contract/ai/things.ts';
@@ -96,11 +97,15 @@ export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
 /** What the AI is doing to components, each with what ends it. */
 export const jobs = new WeakMap<QZ_Component, AbortController>();
 
+/** A single component in which nobody has done anything yet: there is nothing to change, and nothing to make something else of. */
+export const isUntouched = ([component, other]: readonly QZ_Component[]): boolean => !other && isComponentBlank(component);
+
 /** For a menu, where the AI can make something else of what is selected. The quick toolbar then asks what else to mind. */
 export function convertItem(editor: EditorController, items: readonly Owner[]): MenuAction | undefined {
   const [component] = items;
   const isOneKind = new Set(items.map((item) => !isGroup(item) && item.NAME)).size === 1;
   if (!component || isGroup(component) || !isOneKind || !editor.isEditing || jobs.has(component)) return undefined;
+  if (items.length === 1 && isUntouched([component])) return undefined;
   const convert = (target: string, name: string) => {
     if (component.onPage) askingToolbar(editor, items)?.convertComp?.(target, name);
   };

@@ -1,6 +1,6 @@
 import { offersAI } from '#common/utils/ai.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import { askingToolbar, convertItem } from '../base/converting.ts';
+import { askingToolbar, convertItem, isUntouched } from '../base/converting.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
 import { html } from '../base/kind.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
@@ -29,7 +29,10 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | '
       openMenu(currentTarget as HTMLElement, conversion?.items ?? [], { search: conversion?.search });
     return [
       !onlyConverts && html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
-      !onlyCreates && !onlyConverts && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
+      !onlyCreates &&
+        !onlyConverts &&
+        !isUntouched(components) &&
+        html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
       conversion && html`<button class="qz-btn is-wide" @click=${convert}>Convert with AI…</button>`,
       ...moreForAI.map(({ label, run }) => html`<button class="qz-btn is-wide" @click=${run}>${label}</button>`),
     ];

@@ -102,6 +102,11 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return this.document && pageOf(this.document);
   }
 
+  /** Its size is still to be chosen. */
+  isBlankState(): boolean {
+    return this.page === undefined;
+  }
+
   override get hasOwnColors(): boolean {
     return this.page !== undefined;
   }
