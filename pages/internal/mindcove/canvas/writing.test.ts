@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
+import { pasteText } from '#editor/canvas/project/paste-text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
@@ -73,6 +74,14 @@ test('what makes room for a document that is written comes back with the undo of
   await userEvent.keyboard('{Escape}');
   QZ_ChangeManager.execUndo();
   expect([note?.y, page.childComponents.size()]).toEqual([5100, 2]);
+});
+
+test('lines pasted over a section lie in it as a whole', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="5000" y="5000" w="640" h="420"></component>';
+  const { editor, page } = await openTestBoard(section);
+  await pasteText(editor, 'One\nTwo\nThree', { x: 5300, y: 5350 });
+  const ends = page.childComponents.data.map(({ y, height }) => y + height);
+  expect([ends.length, Math.max(...ends)]).toEqual([4, 5420]);
 });
 
 test('with several selected a letter does nothing, and with none it is a tool', async () => {

@@ -1,7 +1,9 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
+import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isTabular } from '../../powerups/spreadsheet/delimited.ts';
@@ -57,6 +59,18 @@ function lay(editor: EditorController, components: readonly QZ_Component[], { x,
     }
     top += Math.max(...row.map(({ height }) => height)) + gap;
   }
+  const { width, height, ...corner } = boxAround(components);
+  const frame = editor.page?.frames?.ownerOf(first)?.getClipRect();
+  const across = frame ? within(corner.x, width, frame.x, frame.width) : corner.x;
+  const down = frame ? within(y - height / 2, height, frame.y, frame.height) : y - height / 2;
+  const end = editor.keepOnPage({ x: across, y: down });
+  for (const component of components) component.moveBy(Math.round(end.x - corner.x), Math.round(end.y - corner.y));
+}
+
+/** Whole in the section that it comes to, as long as that has the room. */
+function within(from: number, length: number, start: number, room: number): number {
+  const most = start + room - gap - length;
+  return most < start + gap ? from : clamp(from, start + gap, most);
 }
 
 function isAddress(line: string): boolean {

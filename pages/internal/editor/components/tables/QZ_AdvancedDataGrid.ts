@@ -150,9 +150,6 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     if (isShown && this.borderType === 'none') this.borderType = 'solid';
   }
 
-  /** Until the editor has loaded. */
-  private typed = '';
-
   override prepare(): void {
     this.renewOwnIds();
   }
@@ -166,14 +163,21 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     (await editor.use('gridEditor'))?.open(this, pointed);
   }
 
-  /** In the first cell, or in the one under the pointer. */
+  /** In the first cell, or in the one under the pointer. What is typed before the editor has loaded waits for it. */
   override beginWriting({ key }: KeyboardEvent): void {
-    this.typed += key;
-    if (this.typed !== key) return;
-    void this.openEditor(qz_main.editorController as EditorController).then(() => {
+    const loading = new AbortController();
+    let typed = key;
+    const take = (event: KeyboardEvent) => {
+      if (event.key.length > 1 || event.ctrlKey || event.metaKey) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      typed += event.key;
+    };
+    addEventListener('keydown', take, { signal: loading.signal, capture: true });
+    void this.openEditor(qz_main.editorController as EditorController).finally(() => {
+      loading.abort();
       qz_main.gridEditor?.write();
-      document.execCommand('insertText', false, this.typed);
-      this.typed = '';
+      document.execCommand('insertText', false, typed);
     });
   }
 
