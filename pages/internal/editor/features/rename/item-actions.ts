@@ -14,7 +14,7 @@ export async function duplicateOpen(editor: EditorController): Promise<void> {
 /** Everybody loses it, so the user is asked. */
 export async function trashOpen(editor: EditorController): Promise<void> {
   const { projectObj } = editor;
-  const detail = 'It closes for everybody who has it open. It can be restored from the trash.';
+  const detail = 'Whoever has it open can then only look at it. It can be restored from the trash.';
   if (!projectObj || !(await confirm(`Move “${projectObj.title}” to the trash?`, { detail, action: 'Move to trash', danger: true })))
     return;
   await editor.saveWork();

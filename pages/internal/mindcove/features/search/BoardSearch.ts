@@ -4,6 +4,7 @@ import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { iconOf, kindTitleOf } from '#editor/components/base/layers.ts';
+import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { saidBy } from '#editor/generating/about.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -112,7 +113,8 @@ const inReadingOrder = (components: readonly QZ_Component[]) =>
   components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
 
 function findIn(component: QZ_Component, sought: string): Found[] {
-  const said = saidBy(component).replace(/\s+/g, ' ');
+  const words = component instanceof ThreadPin ? component.entries.map(({ message }) => message).join(' · ') : saidBy(component);
+  const said = words.replace(/\s+/g, ' ');
   const at = said.toLowerCase().indexOf(sought);
   if (at < 0) return [];
   const start = Math.max(0, at - 16);

@@ -1,23 +1,29 @@
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
+import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
+const comment = `<component type="QZ_CommentComp" eid="c" cid="c" x="12000" y="0"><settings><property name="commentJson" type="String">${htmlEncode(JSON.stringify({ cid: 'c', comments: [{ id: '1', message: 'Is it a beta?' }] }))}</property></settings></component>`;
+
 test('Ctrl+F finds words on the board, and Enter goes from one place to the next', async () => {
   await screen.viewport(1200, 800);
-  const { editor } = await openTestBoard(storedNote('Beta one', 0, 0) + storedNote('Plan', 300, 0) + storedNote('The beta two', 9000, 0));
+  const { editor } = await openTestBoard(
+    storedNote('Beta one', 0, 0) + storedNote('Plan', 300, 0) + storedNote('The beta two', 9000, 0) + comment,
+  );
   const selected = () => editor.getSelectedComponents().map((component) => Reflect.get(component, 'text'));
   await userEvent.keyboard('{Control>}f{/Control}');
   await expect
     .poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.getAttribute('aria-label'), { timeout: 6000 })
     .toBe('Search this board');
   await userEvent.keyboard('beta');
-  await expect.poll(() => document.querySelector('.board-find')?.textContent, { timeout: 5000 }).toContain('2 found');
+  await expect.poll(() => document.querySelector('.board-find')?.textContent, { timeout: 5000 }).toContain('3 found');
+  expect(document.querySelector('.board-find')?.textContent).toContain('Is it a beta?');
   await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['The beta two']);
   const found = editor.getComponentByCId('The beta two');
   await expect.poll(() => found && areOverlapping(found, editor.areaAround(0)), { timeout: 8000 }).toBe(true);
-  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['Beta one']);
 });
