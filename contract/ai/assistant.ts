@@ -56,6 +56,8 @@ export const question = z.looseObject({
   modeltype: text.optional(),
   /** What the window can do for this user, besides showing an answer. */
   can: z.array(z.enum(wishes)).max(20).optional(),
+  /** The board is a file of the user's machine, which holds no applications. */
+  inFile: flag.optional(),
   /** The window can show how something is done in it. */
   canShow: flag.optional(),
   /** The user has answered the quick questions already. */

@@ -66,6 +66,8 @@ export interface AskedLook {
   readonly reference?: ReferenceData | undefined;
   readonly style?: StyleData | undefined;
   readonly withPictures?: boolean | undefined;
+  /** Of the shapes of a diagram. */
+  readonly pack?: string | undefined;
 }
 
 /** What the service has the window do at the end of a turn, by name. */

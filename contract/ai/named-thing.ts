@@ -17,7 +17,11 @@ export function thingNamedIn(words: string): ThingName | undefined {
 }
 
 /** "Image of a lighthouse", where somebody has written "Create image of a lighthouse". */
-export const withoutAsking = (words: string): string => words.trim().replace(asking, '');
+export const withoutAsking = (words: string): string =>
+  words
+    .trim()
+    .replace(/^generate new:\s*/i, '')
+    .replace(asking, '');
 
 const asking =
   /^(?:(?:please|can you|could you|make|create|draw|build|generate|design(?=\s+(?:me|us|an?)\b)|give|me|us|i need|we need|i want|we want|an?|one|new)\s+)*/i;

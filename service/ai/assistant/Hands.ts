@@ -60,11 +60,13 @@ export class Hands {
     if (address) return this.showPictures(address);
     const artwork = canOffer && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
-    if (canOffer && can.includes('create') && applicationWanted.test(words))
+    if (canOffer && can.includes('create') && applicationWanted.test(words)) {
+      if (this.query.inFile) return { answer: 'Small applications are stored by the service, so a local file cannot hold one.' };
       return {
         answer: 'I can build that as a small application that everybody here uses together.',
         functions: [call('artifact', { brief: words })],
       };
+    }
     const { makes, reference, skipIntake } = this.query;
     if (!skipIntake && isQuestion.test(words)) return undefined;
     // "A larger chart" may be a change of what is selected, "a chart of these" is not.

@@ -15,7 +15,7 @@ const leastRoom = 1500;
 
 /** Has the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
 export async function writeCode({ model, data, signal }: Asking, metadata: string, tell: (code: string) => void): Promise<string> {
-  const { convertType, version, outline = '' }: CodeMetadata = JSON.parse(metadata);
+  const { convertType, version, outline = '', pageFonts = [] }: CodeMetadata = JSON.parse(metadata);
   const type = codeTypeOf(convertType);
   const { instructions, examples } = await instructionsOf('code-files');
   const release = version && version !== 'Latest' ? `, version ${version}` : '';
@@ -25,7 +25,8 @@ export async function writeCode({ model, data, signal }: Asking, metadata: strin
   // What is written for one kind of device helps with the others of its maker.
   const shown = own.length > 0 ? own : examples.filter(({ words }) => codeTypeOf(words).format === type.format);
   const earlier = shown.flatMap(({ content = '', answer }) => [ask(content), { role: 'assistant', content: String(answer) } as const]);
-  const history = [...earlier, ask(outline)];
+  const fonts = pageFonts.length > 0 ? `\nFonts: ${pageFonts.join(', ')}` : '';
+  const history = [...earlier, ask(outline + fonts)];
   const request = { model: data.modeltype, signal };
   const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
   if (needed > (await model.context(request))) throw new Refusal(tooLong);
@@ -40,18 +41,30 @@ export async function writeCode({ model, data, signal }: Asking, metadata: strin
   }
   const code = codeIn(text);
   if (!isCode(code)) throw new Refusal(unusable);
-  return withStyles(code, type);
+  return withStyles(code, type, pageFonts);
 }
 
 /** A page loads the styles of its framework once, whether the model has thought of them or not. */
-export function withStyles(code: string, { head }: CodeType): string {
-  if (!head) return code;
-  const framework = /[ \t]*<(?:link|script)\b[^>]*(?:tailwind|bootstrap|bulma)[^>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
-  const bare = code.replaceAll(framework, '');
+export function withStyles(code: string, { head: framework }: CodeType, fonts: readonly string[] = []): string {
+  if (!framework) return code;
+  const head = framework + fontsIn(fonts);
+  const loaded = /[ \t]*<(?:link|script)\b[^>]*(?:tailwind|bootstrap|bulma)[^>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
+  const bare = code.replaceAll(loaded, '');
   if (/<\/head>/i.test(bare)) return bare.replace(/([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`);
   const whole = `<head>${head}</head>\n`;
   return /<body\b/i.test(bare) ? bare.replace(/<body\b/i, (body) => whole + body) : whole + bare;
 }
+
+/** The style sheets of the page's own fonts, in regular and bold. The first is that of its texts. */
+function fontsIn(families: readonly string[]): string {
+  const named = families.map((family) => family.replaceAll(/[^\p{L}\d -]/gu, '')).filter(Boolean);
+  const sheets = named.flatMap((family) =>
+    [400, 700].map((weight) => `<link rel="stylesheet" href="${shelf}/${family.toLowerCase().replaceAll(' ', '-')}/${weight}.css">`),
+  );
+  return named.length > 0 ? `${sheets.join('')}<style>body { font-family: "${named[0]}", sans-serif }</style>` : '';
+}
+
+const shelf = 'https://cdn.jsdelivr.net/npm/@fontsource';
 
 /** A small model now and then only says that it cannot help. Every language here has tags or braces. */
 const isCode = (text: string) => /[<{]/.test(text);

@@ -41,7 +41,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
       const shows = [event.title, timeline.settings?.boardTitle].filter(Boolean).join(', ');
       Object.assign(event, { coverType: 'image', coverFileID: await draw(asking, shows) });
     }
-    return { ...written, generatedtext: JSON.stringify(timeline) };
+    return { ...written, generatedtext: JSON.stringify(timeline), ...(left < 0 && { problem: onlyTheFirst(mostCovers) }) };
   },
 
   /** Each frame without a cover gets one, in which everybody looks as the storyboard says. */
@@ -55,7 +55,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
       return frame.coverFileID ? [] : { id: frame.id, shows, how };
     });
     if (slots.length === 0) return written;
-    const { drawn, problem } = await drawEach(asking, slots, '');
+    const { drawn, problem } = await drawEach(asking, slots, '', slots.length);
     for (const { id: frameId, imageID } of drawn)
       changes.setframecover(board, { frameId, coverType: 'image', coverFileID: String(imageID) });
     return { ...written, generatedtext: JSON.stringify({ ...story, scenes: board.scenes }), ...problem };
@@ -127,11 +127,11 @@ interface Slot {
 }
 
 /** Those that cannot be had are missing, as long as there is one. */
-async function drawEach(asking: Writing, slots: readonly Slot[], none: string) {
+async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers) {
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
-  for (const { id, shows, how } of slots.slice(0, mostCovers)) {
+  for (const { id, shows, how } of slots.slice(0, most)) {
     try {
       drawn.push({ ...(await drawFor(asking, shows, how)), id });
     } catch (error) {
@@ -140,7 +140,8 @@ async function drawEach(asking: Writing, slots: readonly Slot[], none: string) {
     }
   }
   if (drawn.length === 0) throw failure ?? new Refusal(none);
-  return { drawn, problem: failure instanceof Refusal ? { problem: `Some pictures are missing. ${failure.message}` } : {} };
+  if (failure instanceof Refusal) return { drawn, problem: { problem: `Some pictures are missing. ${failure.message}` } };
+  return { drawn, problem: slots.length > most ? { problem: onlyTheFirst(most) } : {} };
 }
 
 /** Has the empty pictures of a layout drawn. Each says what it is to show, also when it alone cannot be had. */
@@ -179,6 +180,8 @@ const mostPictures = 4;
 
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
+
+const onlyTheFirst = (most: number) => `Only the first ${most} have got pictures. Ask again for the others.`;
 
 const draw = async (asking: Writing, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
 

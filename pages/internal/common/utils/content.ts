@@ -18,6 +18,8 @@ export interface BoardComponent extends Box {
   readonly children?: Iterable<BoardComponent>;
   /** The stored properties that the user fills: while they have their first values, the component is blank. */
   readonly STORE_EXPORT_DATA_PROP?: string | readonly string[];
+  /** Without them the first of its shared texts, which holds its content, and its title. */
+  readonly mergedTexts?: readonly string[];
   /** A kind that knows better decides itself. */
   isBlankState?(): boolean;
   /** The addresses behind the ids that its design may hold. */
@@ -33,7 +35,8 @@ interface OpenPage {
 /** Whether a component still holds what it was made with. */
 export function isComponentBlank(component: BoardComponent | null | undefined): boolean {
   if (!component?.NAME) return false;
-  const { STORE_EXPORT_DATA_PROP: names, SECTION: isSection } = component;
+  const { SECTION: isSection, mergedTexts: [content] = [] } = component;
+  const names = component.STORE_EXPORT_DATA_PROP ?? (content && [content, 'text']);
   try {
     if (component.isBlankState) return component.isBlankState();
   } catch {

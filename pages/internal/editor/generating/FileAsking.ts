@@ -15,6 +15,9 @@ class FileState {
 
   /** Nobody hears it. */
   send(): void {}
+
+  /** There is none to wait for. */
+  async firstConnection(): Promise<void> {}
 }
 
 /** Asks the AI about a file of this machine: only the user's own agent answers. */

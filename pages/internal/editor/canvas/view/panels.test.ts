@@ -267,7 +267,7 @@ test('a change touches its own component alone, and the next selection builds no
 
 test('without the quick toolbar the full panel leads to the prompt, which shows alone', async () => {
   const { Component } = await loadKind('QZ_VerticalBarChart');
-  const chart = Object.assign(new Component(), { eid: 'chart', cid: 'chart', width: 300, height: 200 });
+  const chart = Object.assign(new Component(), { eid: 'chart', cid: 'chart', width: 300, height: 200, text: 'Legends,May\nOslo,3' });
   editor.page?.addComponent(chart);
   editor.showQuickSettings = false;
   editor.openSetting([chart]);

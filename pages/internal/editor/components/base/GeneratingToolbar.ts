@@ -167,16 +167,18 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   private itemsForAI(noun = ''): MenuItem[] {
     const { onlyCreates, onlyConverts } = this.components[0]?.generating ?? {};
-    const mayChange = !onlyCreates && !onlyConverts && !isUntouched(this.components);
+    const isBlank = isUntouched(this.components);
+    const mayChange = !onlyCreates && !onlyConverts && !isBlank;
     return [
       !onlyConverts && { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
       mayChange && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
-      this.components[0]?.generating?.similarHint !== undefined && {
-        label: `Generate another ${noun} like this`,
-        run: () => this.ask({ type: 'createsimilar' }),
-      },
+      !isBlank &&
+        this.components[0]?.generating?.similarHint !== undefined && {
+          label: `Generate another ${noun} like this`,
+          run: () => this.ask({ type: 'createsimilar' }),
+        },
       convertItem(this.editor, this.items),
-      ...(this.components[0]?.moreForAI ?? []),
+      ...((!isBlank && this.components[0]?.moreForAI) || []),
       this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
     ];
   }

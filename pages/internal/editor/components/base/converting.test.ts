@@ -20,7 +20,7 @@ test('a name that holds two words has the icon of the first rule', () => {
 });
 
 const list = (id: string) =>
-  `<component type="QZ_CheckList_ID" eid="${id}" cid="${id}" x="40" y="40" w="300" h="200"><settings/></component>`;
+  `<component type="QZ_CheckList_ID" eid="${id}" cid="${id}" x="40" y="40" w="300" h="200"><settings><property name="checklistObjJson" type="String">{"items":[{"item":"Pack","checked":false}]}</property></settings></component>`;
 const savedPage = `<component type="Page" w="800" h="600"><settings/><children>${list('a')}${list('b')}</children></component>`;
 
 test('what the service writes can be searched, and is asked for of the component that was chosen', async () => {
@@ -51,4 +51,12 @@ test('what the service writes can be searched, and is asked for of the component
   await expect
     .poll(() => aiToolSync.mock.calls[0])
     .toMatchObject([{ fromconvert: 'b', tocomptype: 'QZ_TreeDiagram_ID' }, 'genmindcove', expect.anything()]);
+});
+
+test('where nothing but the sample is, the AI offers something new alone', async () => {
+  const { editor } = await openTestEditor({ one: savedPage.replaceAll(/<property.*?<\/property>/g, '') });
+  Object.assign(qz_main, { rtc: { aiCredits: { totalCredits: 0, availableCredits: 1, writes: ['QZ_Kanban_ID'] } } });
+  const [list, other] = ['a', 'b'].map((id) => editor.getComponentById(id) as never);
+  expect(convertItem(editor, [list as never])).toBeUndefined();
+  expect(convertItem(editor, [list as never, other as never])?.items).toHaveLength(1);
 });

@@ -36,6 +36,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
 }) {
   override readonly form: TextForm = csvForm;
   override readonly mergedTexts = ['chartColors'] as const;
+  readonly STORE_EXPORT_DATA_PROP = 'text';
   readonly legendColorCollections: readonly string[] = cycle;
   /** What the AI calls the kind: "Area". */
   abstract readonly aiName: string | undefined;

@@ -79,6 +79,7 @@ export class QZ_ImageComp extends withProperties(
   override readonly kindTitle = 'Image';
   override readonly hiddenControls = ['borderRadius', 'icon'];
   override readonly mergedTexts = ['currentColorsData'];
+  readonly STORE_EXPORT_DATA_PROP = 'imageID';
   readonly isCssColor = isCssColor;
   panning: Panning | null = null;
   img: HTMLImageElement | null = null;

@@ -150,6 +150,11 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     if (isShown && this.borderType === 'none') this.borderType = 'solid';
   }
 
+  /** Its cells have ids of their own. */
+  isBlankState(): boolean {
+    return JSON.stringify(this.cells.map((row) => row.map(({ text }) => text))) === JSON.stringify(sample);
+  }
+
   override prepare(): void {
     this.renewOwnIds();
   }

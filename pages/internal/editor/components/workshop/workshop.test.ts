@@ -237,7 +237,7 @@ test.each([
 ])('the AI replaces a poll $state at once or after a question', async ({ values, isAsked }) => {
   const generateAIComp = vi.fn(async () => {});
   Object.assign(qz_main.rtc ?? {}, { generateAIComp });
-  await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me', ...values });
+  await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me', text: 'Which colour?', ...values });
   await control('AI', toolbar).click();
   await page.getByRole('menuitem', { name: 'Modify current Poll' }).click();
   await userEvent.keyboard('More colours{Enter}');

@@ -33,6 +33,12 @@ export class ToolPanels {
     inNextFrame(() => document.querySelector<HTMLElement>('.ai-tool textarea, .ai-tool input')?.focus());
   }
 
+  /** With words that the user may change before they are sent. */
+  openWith(key: ToolKey, prompt: string): void {
+    this.stateOf(key).prompt = prompt;
+    this.openToolType(key);
+  }
+
   stateOf(key: ToolKey): ToolState {
     const known = this.states.get(key);
     if (known) return known;

@@ -1,3 +1,5 @@
+import { dataAddress } from '#common/media/data-file.ts';
+import { localAIConnected } from '#common/utils/ai.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
@@ -21,6 +23,8 @@ export async function pickPhoto(): Promise<File | undefined> {
 
 /** The service keeps it until the model has seen it. */
 export async function sendPicture(_state: ToolState, { projectObj }: EditorController, file: unknown): Promise<object> {
+  // The user's own agent gets it without a detour, and a local file has no other.
+  if (localAIConnected()) return { imageurl: await dataAddress(file as File), prompt: '' };
   const { imageUrl } = await uploadPicture(file as File, projectObj?.id ?? '', projectObj?.company ?? '');
   return { imageurl: imageUrl, prompt: '' };
 }

@@ -33,6 +33,14 @@ import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 /** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
 const longestPage = 60_000;
 
+/** How a question goes out that another part of the window asks. */
+export interface Sending {
+  readonly scrollToStart?: boolean;
+  readonly isAboutSelection?: boolean;
+  /** The shapes that a diagram is to have. */
+  readonly pack?: string | undefined;
+}
+
 /** Veka in the dock of an editor. A board adds its own in a subclass. */
 export class AssistantController<Editor extends EditorController = EditorController> implements DockAgent {
   readonly vekaDockClass: string = '';
@@ -57,6 +65,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   askedBrand: Context = {};
   /** What the user has attached for the look of what is made. */
   askedLook: AskedLook = {};
+  private pack: string | undefined;
   private made: readonly string[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
@@ -169,9 +178,10 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
-  openAndSendMessage(words: string, { scrollToStart = false, isAboutSelection = false } = {}): void {
+  openAndSendMessage(words: string, { scrollToStart = false, isAboutSelection = false, pack }: Sending = {}): void {
     this.openChat();
     if (!this.conversation.isBusy) {
+      this.pack = pack;
       if (this.ask(words, isAboutSelection)) this.startsAtAnswer = scrollToStart;
       return;
     }
@@ -299,11 +309,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     const attached = await attachment?.fields(question, conversation);
     const { reference: model, style } = (attached ?? {}) as AskedLook;
-    this.askedLook = { reference: model, style, withPictures: words.includes(picturesToken) || undefined };
+    this.askedLook = { reference: model, style, withPictures: words.includes(picturesToken) || undefined, pack: this.pack };
+    this.pack = undefined;
     return {
       ...joined,
       question,
       can: this.abilities,
+      ...(qz_main.FILEMODE && { inFile: true }),
       ...(instructions && { instructions }),
       ...(activeSkill?.skillType === 'write' && { makes: activeSkill.outputType }),
       ...((isAbout || chosen.length > 0) && { selected: summaryOf(selected), component: this.target }),

@@ -148,7 +148,13 @@ export const viewOperations = {
     if (found.length > 0)
       return html`<ul class="images-grid" aria-label="Images">${rows(found, (image) => this.entry(image, choose, isPicker))}</ul>`;
     if (this.listing === 'loading') return skeleton(4);
-    if (this.search.trim()) return emptyState(`No ${plural.replace(/s\b/g, '')} has this name`, { icon: 'search' });
+    const sought = this.search.trim();
+    if (sought) {
+      const canMake = !isPicker && this.editor.EDITOR && !qz_main.FILEMODE && plural === 'images' && this.editor.hasFeature('aiToolPanels');
+      const make = async () => (await this.editor.use('aiToolPanels'))?.openWith('generate_image', sought);
+      const actions = canMake ? html`<button class="qz-btn" @click=${make}>${icon('sparkles')}Create it with AI</button>` : undefined;
+      return emptyState(`No ${plural.replace(/s\b/g, '')} has this name`, { icon: 'search', actions });
+    }
     if (!this.editor.EDITOR) return emptyState(`No ${plural} yet`, { icon: 'photo' });
     const upload = () => this.uploadAnd(isPicker ? choose : (image) => this.waiting?.answer(image));
     const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;

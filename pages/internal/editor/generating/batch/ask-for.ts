@@ -28,6 +28,7 @@ export async function askFor(
     ...brand,
     ...(withPictures && { enableImages: true, includeImages: !look?.reference?.imageUrls }),
     ...(look?.style && { style: look.style }),
+    ...(look?.pack && { pack: look.pack }),
     ...likeThe(look?.reference),
     container: true,
   };

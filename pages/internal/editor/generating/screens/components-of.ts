@@ -114,7 +114,8 @@ function sketched(component: CompactComponent, right: number): CompactComponent 
     byHand.w *= handWidth;
     byHand.x = Math.max(0, Math.min(byHand.x, right - byHand.w));
   }
-  const twin = twins[component.t];
+  // Only an empty picture has a hand-drawn twin.
+  const twin = component.iid ? undefined : twins[component.t];
   return twin
     ? ({ ...Object.fromEntries(Object.entries(byHand).filter(([key]) => !clean.has(key))), t: twin } as CompactComponent)
     : byHand;

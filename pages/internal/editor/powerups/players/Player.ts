@@ -52,6 +52,10 @@ export abstract class Player extends Enterable {
     return pictureAddress(this.fileID);
   }
 
+  isBlankState(): boolean {
+    return !this.fileID;
+  }
+
   /** For a prototype, which names the file by its address. */
   getPrototypeAssets(): { id: string; url: string }[] {
     return this.address ? [{ id: this.fileID, url: this.address }] : [];

@@ -12,7 +12,7 @@ import type { PlanPick } from '#contract/ai/agent-frames.ts';
 import type { WindowCalls, Wish } from '#contract/ai/hands.ts';
 import type { Handoff as HandoffMessage } from '#contract/rooms/chat.ts';
 import { displayTitleOf, kindTitleOf, writtenText } from '#editor/components/base/layers.ts';
-import { AssistantController } from '#editor/features/assistant/AssistantController.ts';
+import { AssistantController, type Sending } from '#editor/features/assistant/AssistantController.ts';
 import { documentFields, nameOfFile, pictureFields } from '#editor/features/assistant/attaching.ts';
 import type { QZ_QuazelActionController } from '#editor/features/assistant/QZ_QuazelActionController.ts';
 import { componentsIn, targetOf } from '#editor/generating/about.ts';
@@ -261,7 +261,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     super.openWithPrompt(words);
   }
 
-  override openAndSendMessage(words: string, options?: { scrollToStart?: boolean; isAboutSelection?: boolean }): void {
+  override openAndSendMessage(words: string, options?: Sending): void {
     this.setComponentScope(null);
     super.openAndSendMessage(words, options);
   }

@@ -39,7 +39,8 @@ export function shapeDiagramPrompt(topbar: TopbarController, packOf: () => strin
     if (event.key !== 'Enter' || event.isComposing || !words) return;
     field.value = '';
     topbar.closeAllTopMenus();
-    void topbar.editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(shapeDiagramWords(words, packOf())));
+    const pack = packOf();
+    void topbar.editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(shapeDiagramWords(words, pack), { pack }));
   };
   return html`<label class="qz-field board-shape-prompt">
     ${icon('sparkles')}<input id="qzShapeAIPromptInput" aria-label="Diagram with AI" placeholder="Describe a diagram for AI" @keydown=${press} />
