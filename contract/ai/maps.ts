@@ -5,17 +5,13 @@ import { name } from './limits.ts';
 /** Maps as a model writes them: it names places, and the search for places knows where they are. */
 export const mapFaces = ['📍', '⭐', '🏠', '🏢', '🏨', '🍽️', '☕', '✈️', '🚉', '⚓', '🏖️', '⛰️', '🏛️', '🎉'] as const;
 
-export const mostPlaces = 40;
-
 export const markerMap = z.object({
   title: name,
   places: z
     .array(z.object({ place: name, description: z.string().max(300), face: z.enum(mapFaces) }))
     .min(1)
-    .max(mostPlaces),
+    .max(40),
 });
-
-export const mostMapRegions = 60;
 
 export const regionMap = z.object({
   title: name,
@@ -25,7 +21,7 @@ export const regionMap = z.object({
   regions: z
     .array(z.object({ name, value: z.number().nullable(), category: name.nullable() }))
     .min(1)
-    .max(mostMapRegions),
+    .max(60),
 });
 
 export const mostPlanned = 30;
@@ -50,6 +46,4 @@ export const strategyMap = z.object({
     .max(mostPlanned),
 });
 
-export type MarkerMapAnswer = z.output<typeof markerMap>;
-export type RegionMapAnswer = z.output<typeof regionMap>;
 export type StrategyMapAnswer = z.output<typeof strategyMap>;

@@ -79,7 +79,13 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
   const before = isRecord(present) ? present : {};
   const known = (list: string, id: string) => recordsIn(before[list]).find((item) => item.id === id);
   const { title, about, unit, steps, knobs, quantities, results, cards } = isRecord(present) ? answer : withOwnNames(answer);
-  const views = recordsIn(before.views);
+  const views = new Set(recordsIn(before.views));
+  /** Several cards may have one title. */
+  const takeView = (card: Card) => {
+    const found = [...views].find(({ type, title = type }) => type === card.type && title === card.title);
+    if (found) views.delete(found);
+    return found;
+  };
   return {
     ...before,
     title,
@@ -103,7 +109,7 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
     })),
     views: isRecord(present)
       ? cards.map((card) => {
-          const view = views.find(({ type, title = type }) => type === card.type && title === card.title);
+          const view = takeView(card);
           return view ? keepEntries(view, viewOf(card)) : viewOf(card);
         })
       : fillRows(cards.map(viewOf), 4),

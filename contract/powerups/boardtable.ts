@@ -22,6 +22,7 @@ import {
 } from './boardtable/document.ts';
 import { type Grid, newField } from './boardtable/grids.ts';
 import { applyOp } from './boardtable/operations.ts';
+import { type RevisedSpec, reviseTable } from './boardtable/revising.ts';
 import { keepBoardFields, matchTable } from './boardtable/spec.ts';
 import { optionId, type Person, textOf, valueFrom } from './boardtable/values.ts';
 import type { Changes } from './document.ts';
@@ -279,6 +280,11 @@ export const changes = {
     keepBoardFields(table, next, people);
     matchTable(table, next, people);
     Object.assign(table, { cols: next.cols, rows: next.rows });
+  },
+
+  /** Takes what the AI has changed in a table that it was told: whatever comes back as it was stays, with its look and its id. */
+  revise(table: BoardTable, { spec, people }: Known & { spec: RevisedSpec }): void {
+    reviseTable(table, spec, people);
   },
 
   setstyle(table: BoardTable, style: Partial<TableStyle>): void {

@@ -62,7 +62,7 @@ export const changes = {
   },
   /** Puts a generated map in its place. */
   genmaps(map: MarkerMap, { title, markers }: { title?: string; markers: readonly (Omit<Marker, 'id'> & { id?: string })[] }): void {
-    map.title = title ?? '';
+    if (title || map.title) map.title = title ?? '';
     map.markers = markers.map((marker) => ({ ...marker, id: marker.id || crypto.randomUUID() }));
   },
 } satisfies Changes<MarkerMap>;

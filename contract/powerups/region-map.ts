@@ -2,7 +2,7 @@ import { plainName } from '../maps.ts';
 import { isRecord } from '../plain-data.ts';
 import type { Changes } from './document.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
-import { shadeRows } from './region-colors.ts';
+import { shadeRows, shadesOf } from './region-colors.ts';
 
 export interface Region {
   /** Its name as all compare it: two who add the same region have added one. */
@@ -141,7 +141,25 @@ export const changes = {
     );
     changes.palettechange(map, { color: paletteColor });
   },
+  /** Takes a map that the AI has changed. Only what is new there gets a colour, unless all are to have other `shades`. */
+  rewrite(map: RegionMap, { title, regions, shades }: { title: string; regions: readonly NewRegion[]; shades?: string }): void {
+    const known = new Set<string>();
+    const rows = regions.map((region) => ({ ...region, id: keyOf(region) })).filter(({ id }) => known.size < known.add(id).size);
+    Object.assign(map, { title, regions: rows });
+    const bare = map.regions.filter(({ color }) => !color);
+    if (shades) changes.palettechange(map, { color: shades });
+    else if (map.paletteColor) for (const region of bare) region.color = nearestShade(region, map);
+    else autoColor(bare, map.regions);
+  },
 } satisfies Changes<RegionMap>;
+
+/** That of the region with the nearest value. */
+function nearestShade({ value = 0 }: Region, { regions, paletteColor }: RegionMap): string {
+  const awayFrom = (other: Region) => Math.abs(Number(other.value ?? 0) - Number(value));
+  const coloured = regions.filter(({ color }) => color);
+  const [nearest] = coloured.sort((one, other) => awayFrom(one) - awayFrom(other));
+  return nearest?.color ?? (shadesOf(paletteColor, 3)[1] as string);
+}
 
 /** One colour for each category, or else for each region; first those that nothing has yet. */
 function autoColor(rows: readonly NewRegion[], others: readonly NewRegion[]): void {

@@ -120,7 +120,7 @@ const cases: [what: string, before: Diagram, changes: LineChanges['changes'], af
       { do: 'add', after: 1, text: '# makers' },
       { do: 'add', after: 1, text: 'id: integer' },
     ],
-    'bikes id:integer maker:integer shop:integer, makers id:integer, shops id:integer, bikes>makers:maker, bikes>shops:shop',
+    'bikes id:integer maker:integer shop:integer, makers id:integer, shops id:integer, bikes>shops:shop, bikes>makers:maker',
   ],
   ['a table less', tables, [{ do: 'remove', id: 102 }], 'bikes id:integer shop:integer'],
   [

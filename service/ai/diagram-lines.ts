@@ -21,13 +21,14 @@ export function linesOfDiagram({ title, nodeDataArray: nodes, linkDataArray: lin
 
 /** What was not touched lies where it did and leads where it did. */
 export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagram {
-  const unchanged = new Map(linesOfDiagram(before).lines.map(({ text, of }) => [of, text]));
+  const unchanged = new Map(linesOfDiagram(before).lines.map(({ text, of }) => [idOf(of), text]));
   const rows = lines.map(({ text, of, hasMoved = false }) => ({
     node: isNode(of) ? of : undefined,
     link: isNode(of) ? undefined : (of as DiagramLink | undefined),
     text,
     hasMoved,
-    way: unchanged.get(of) === text ? undefined : readWay(text),
+    isSame: unchanged.get(idOf(of)) === text,
+    way: unchanged.get(idOf(of)) === text ? undefined : readWay(text),
   }));
   const nodes = nodesOf(rows.filter(({ node, link, way }) => node || !(link || way)));
   const keys = new Map([...before.nodeDataArray, ...nodes].map(({ key, text }) => [plain(text).toLowerCase(), key]));
@@ -41,10 +42,10 @@ export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagra
     keys.set(plain(name).toLowerCase(), key);
     return key;
   };
-  const links = rows.flatMap(({ link, way, text, node }): DiagramLink[] => {
+  const links = rows.flatMap(({ link, way, text, node, isSame }): DiagramLink[] => {
     if (way) return [{ ...way, from: keyOf(way.from, way.to), to: keyOf(way.to, way.from) }];
     // Only other words for it.
-    return link && !node ? [unchanged.get(link) === text ? link : { ...link, text }] : [];
+    return link && !node ? [isSame ? link : { ...link, text }] : [];
   });
   const standing = new Set(nodes.map(({ key }) => key));
   /** The way past what is gone, but in a sequence, where others do not take its messages over. */
@@ -55,26 +56,39 @@ export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagra
     return before.linkDataArray.filter(({ from }) => from === key).flatMap(({ to }) => reached(to, seen));
   };
   const led = links.filter(({ from }) => standing.has(from)).flatMap((link) => reached(link.to).map((to) => ({ ...link, to })));
-  return { ...before, title, nodeDataArray: nodes, linkDataArray: led };
+  return { ...before, title, nodeDataArray: inOldOrder(nodes, before), linkDataArray: led };
+}
+
+/** Lines go by what lies in what. Unless something has moved, all keeps the order in which it was; what is new follows what it stood behind. */
+function inOldOrder(nodes: readonly DiagramNode[], before: Diagram): DiagramNode[] {
+  const told = linesOfDiagram(before).lines.flatMap(({ of }) => (isNode(of) ? of.key : []));
+  const known = nodes.filter(({ key }) => told.includes(key));
+  const hasMoved = told.filter((key) => known.some((node) => node.key === key)).some((key, index) => known[index]?.key !== key);
+  if (hasMoved) return [...nodes];
+  const sorted = before.nodeDataArray.flatMap(({ key }) => known.find((node) => node.key === key) ?? []);
+  for (const [index, node] of nodes.entries())
+    if (!known.includes(node)) sorted.splice(index === 0 ? 0 : sorted.indexOf(nodes[index - 1] as DiagramNode) + 1, 0, node);
+  return sorted;
 }
 
 interface Row {
   readonly text: string;
   readonly node: DiagramNode | undefined;
   readonly way: unknown;
+  readonly isSame: boolean;
   readonly hasMoved: boolean;
 }
 
 function nodesOf(rows: readonly Row[]): DiagramNode[] {
   const placed: { node: DiagramNode; level: number; canHold: boolean }[] = [];
-  for (const [index, { text, node, way, hasMoved }] of rows.entries()) {
+  for (const [index, { text, node, way, isSame, hasMoved }] of rows.entries()) {
     const name = text.replace(/^[>\s]*/, '').trim();
     const level = marksIn(text);
     const inside = placed.findLast((each) => each.level < level && each.canHold);
     const stays = node && !hasMoved && (!node.group || placed.some((each) => each.node.key === node.group));
     const group = stays ? node.group : inside?.node.key;
     const { group: _, ...own } = node ?? { key: `new ${index + 1}`, text: name };
-    const isRenamed = name && !way && name !== plain(own.text);
+    const isRenamed = name && !way && !isSame && name !== plain(own.text);
     placed.push({
       node: { ...own, ...(isRenamed && { text: name }), ...(group && { group }) },
       level,
@@ -84,6 +98,9 @@ function nodesOf(rows: readonly Row[]): DiagramNode[] {
   const holding = new Set(placed.map(({ node }) => node.group));
   return placed.map(({ node }) => (holding.has(node.key) ? { ...node, isGroup: true } : node));
 }
+
+/** Whoever reads the diagram anew has other objects for the same things. */
+const idOf = (of: unknown) => (isNode(of) ? of.key : of && JSON.stringify(of));
 
 const isNode = (of: unknown): of is DiagramNode => of !== undefined && 'key' in Object(of);
 

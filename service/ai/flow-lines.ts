@@ -1,4 +1,5 @@
-import type { Diagram, DiagramLink } from '#contract/diagram.ts';
+import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
+import { inOneLine } from './parts.ts';
 import type { Lines } from './writer.ts';
 
 // A flow chart as numbered lines. A step leads to the line below it, unless it says otherwise: "Is it paid? (Yes: 4, No: 2)", "Wait (then 2)",
@@ -13,7 +14,8 @@ export function linesOfFlow({ title, nodeDataArray: nodes, linkDataArray: links 
   const numberOf = (key: string) => nodes.findIndex((node) => node.key === key) + 1;
   return {
     title,
-    lines: nodes.map(({ key, text }, index) => {
+    lines: nodes.map(({ key, text: words }, index) => {
+      const text = inOneLine(words);
       const ways = waysFrom(key, links);
       const isPlain = isImplied(ways, nodes[index + 1]?.key);
       const told = ways
@@ -27,7 +29,12 @@ export function linesOfFlow({ title, nodeDataArray: nodes, linkDataArray: links 
 /** What was not touched leads where it did; a new step goes between the one before it and what followed that. */
 export function flowOfLines({ title, lines }: Lines, before: Diagram): Diagram {
   const { nodeDataArray: nodes, linkDataArray: links } = before;
-  const rows = lines.map(({ text, of }, index) => ({ key: String(of ?? `new ${index + 1}`), isNew: of === undefined, ...splitWays(text) }));
+  const unchanged = new Map(linesOfFlow(before).lines.map(({ text, of }) => [of, text]));
+  const rows = lines.map(({ text, of }, index): Row => {
+    const known = nodes.find(({ key }) => key === of);
+    const step = { key: String(of ?? `new ${index + 1}`), isNew: of === undefined, known };
+    return known && unchanged.get(of) === text ? { ...step, text: known.text } : { ...step, ...splitWays(text) };
+  });
   /** The way past steps that are gone. */
   const standing = (key: string | undefined, seen = new Set<string>()): string | undefined => {
     if (key === undefined || seen.has(key)) return undefined;
@@ -61,9 +68,30 @@ export function flowOfLines({ title, lines }: Lines, before: Diagram): Diagram {
   return {
     ...before,
     title,
-    nodeDataArray: rows.map(({ key, text }) => ({ key, text })),
-    linkDataArray: rows.flatMap(({ key: from }, index) => (ways[index] ?? []).map(({ when: text, to }) => ({ from, to, text }))),
+    nodeDataArray: rows.map(({ key, text, known }) => ({ ...known, key, text })),
+    linkDataArray: inOrder(
+      rows.flatMap(({ key: from }, index) => (ways[index] ?? []).map(({ when: text, to }) => ({ from, to, text }))),
+      links,
+    ),
   };
+}
+
+interface Row {
+  readonly key: string;
+  readonly isNew: boolean;
+  readonly known: DiagramNode | undefined;
+  readonly text: string;
+  readonly told?: readonly { readonly when: string; readonly step: number }[];
+}
+
+/** Ways that were there already keep their order. */
+function inOrder(ways: readonly DiagramLink[], before: readonly DiagramLink[]): DiagramLink[] {
+  const left = [...ways];
+  const same = before.flatMap((link) => {
+    const index = left.findIndex(({ from, to, text }) => from === link.from && to === link.to && text === link.text);
+    return index < 0 ? [] : left.splice(index, 1);
+  });
+  return same.length === ways.length ? same : [...ways];
 }
 
 const waysFrom = (key: string, links: readonly DiagramLink[]): Way[] =>

@@ -1,20 +1,27 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
 import type { Line, Lines } from './writer.ts';
 
-/** As the model reads them. */
-export function numbered({ title, lines }: Lines): string {
+/** As the model reads them, or only those that are `shown`. */
+export function numbered({ title, lines }: Lines, shown?: ReadonlySet<Line>): string {
   const ids = idsOf(lines);
-  return [`Title: ${title}`, ...lines.map(({ text }, index) => `${ids[index]} ${text}`)].join('\n');
+  const told = lines.flatMap((line, index) => (!shown || shown.has(line) ? `${ids[index]} ${line.text}` : []));
+  return [`Title: ${title}`, ...told].join('\n');
 }
 
 /** Headings are counted apart, so that the first card has the number 1. */
 function idsOf(lines: readonly Line[]): number[] {
   const items = lines.filter((line) => !isHeading(line)).length;
-  const [next, headings] = [{ id: 1 }, { id: items < 100 ? 101 : 501 }];
+  const [next, headings] = [{ id: 1 }, { id: [101, 501].find((first) => items < first - 1) ?? 5001 }];
   return lines.map((line) => (isHeading(line) ? headings : next).id++);
 }
 
-const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
+/** By the numbers that a model reads. */
+export function linesById(lines: readonly Line[]): ReadonlyMap<number, Line> {
+  const ids = idsOf(lines);
+  return new Map(lines.map((line, index) => [ids[index] ?? 0, line]));
+}
+
+export const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
 
 /** "> > Tickets" stands two levels below the root of a tree. */
 export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].replaceAll(/\s/g, '').length ?? 0;

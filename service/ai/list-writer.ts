@@ -1,6 +1,7 @@
 import type { AnswerField } from '#contract/ai/answers.ts';
 import { list } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
+import { inLines, inOneLine } from './parts.ts';
 import { type ContentWriter, type Line, writer } from './writer.ts';
 
 interface ListWriter {
@@ -15,7 +16,10 @@ interface ListWriter {
 
 /** A component that has a title and a list. The title is the first of its lines. */
 export function listWriter({ asked, field, items, textOf, itemFor }: ListWriter): ContentWriter {
-  const write = (title: string, list: readonly unknown[]) => ({ [field]: JSON.stringify({ title, [items]: list }) });
+  const write = (title: string, list: readonly unknown[], more?: object) => ({
+    [field]: JSON.stringify({ title, [items]: list, ...more }),
+  });
+  const lineOf = (item: unknown) => inOneLine(textOf(item));
   return writer({
     asked: [asked],
     answers: list,
@@ -28,14 +32,25 @@ export function listWriter({ asked, field, items, textOf, itemFor }: ListWriter)
       as: 'lines',
       read(present) {
         const { title = '', [items]: list } = isRecord(present) ? present : {};
-        const rows = Array.isArray(list) ? list.map((item): Line => ({ text: textOf(item), of: item })) : [];
+        const rows = Array.isArray(list) ? list.map((item, index): Line => ({ text: lineOf(item), of: { item, index } })) : [];
         return { title: String(title), lines: rows };
       },
-      write: ({ title, lines }) =>
-        write(
-          title,
-          lines.map(({ text, of }) => itemFor(text, of)),
-        ),
+      /** `from` says where each stood, so that it keeps its votes. */
+      write({ title, lines }) {
+        const known = lines.map(({ of }) => of as Known | undefined);
+        const list = lines.map(({ text }, index) => {
+          const item = known[index]?.item;
+          return item !== undefined && lineOf(item) === text
+            ? item
+            : itemFor(item === undefined ? text : inLines(text, textOf(item)), item);
+        });
+        return write(title, list, { from: known.map((each) => each?.index ?? null) });
+      },
     },
   });
+}
+
+interface Known {
+  readonly item: unknown;
+  readonly index: number;
 }

@@ -2,6 +2,7 @@ import type { z } from 'zod';
 import { isRecord } from '#contract/plain-data.ts';
 import { type Brand, seriesColors } from './brand.ts';
 import { splitTime, withTime } from './lines.ts';
+import { inLines, inOneLine } from './parts.ts';
 import { type ContentWriter, type Line, writer } from './writer.ts';
 
 type Fields = Record<string, unknown>;
@@ -34,13 +35,15 @@ export function planningWriter<Answer>({
   undated,
 }: PlanningWriter<Answer>): ContentWriter {
   const answer = (document: Fields) => ({ generatedtext: JSON.stringify(document) });
-  const lineOf = (item: Fields): Line => ({ text: withTime(String(item.title ?? ''), timeOf?.(item)), of: item });
+  const lineOf = (item: Fields): Line => ({ text: withTime(inOneLine(item.title), timeOf?.(item)), of: item });
   const itemOf = ({ text: line, of }: Line): Fields => {
     const before = of as Fields | undefined;
     if (before && lineOf(before).text === line) return before;
     const { text: title, time } = timeOf ? splitTime(line) : { text: line, time: '' };
-    const item = { ...(before ?? { id: newId() }), title };
-    const dates = time && readTime?.(time, item);
+    const hasTitle = !before || title !== splitTime(lineOf(before).text).text;
+    const item: Fields = { ...(before ?? { id: newId() }), ...(hasTitle && { title: inLines(title, before?.title) }) };
+    // A line that leaves out only its time is to have none.
+    const dates = time || !hasTitle ? readTime?.(time, item) : {};
     return { ...(!before && undated?.()), ...item, ...dates };
   };
   return writer<Answer>({
@@ -50,20 +53,22 @@ export function planningWriter<Answer>({
     changes: {
       as: 'lines',
       read: (present) => ({
-        title: String(settingsOf(present).boardTitle ?? ''),
+        title: inOneLine(settingsOf(present).boardTitle),
         lines: recordsIn(present, list).flatMap((entry) =>
-          group ? [{ text: `# ${entry.title ?? ''}`, of: entry }, ...recordsIn(entry, 'cards').map(lineOf)] : [lineOf(entry)],
+          group ? [{ text: `# ${inOneLine(entry.title)}`, of: entry }, ...recordsIn(entry, 'cards').map(lineOf)] : [lineOf(entry)],
         ),
       }),
       write({ title, lines }, present) {
-        const document = { ...Object(present), settings: { ...settingsOf(present), ...(title && { boardTitle: title }) } };
+        const isRenamed = title !== '' && title !== inOneLine(settingsOf(present).boardTitle);
+        const document = { ...Object(present), ...(isRenamed && { settings: { ...settingsOf(present), boardTitle: title } }) };
         if (!group) return answer({ ...document, [list]: lines.map(itemOf) });
         const groups: (Fields & { cards: Fields[] })[] = [];
         for (const line of lines) {
           const heading = /^#\s*(.*)$/.exec(line.text)?.[1];
           const isGroup = heading !== undefined || (isRecord(line.of) && 'cards' in line.of);
-          const title = heading ?? line.text;
-          if (isGroup) groups.push({ ...((line.of as Fields) ?? { id: newId(), ...group(title, groups.length) }), title, cards: [] });
+          const known = line.of as Fields | undefined;
+          const title = known && heading === inOneLine(known.title) ? known.title : (heading ?? line.text);
+          if (isGroup) groups.push({ ...(known ?? { id: newId(), ...group(String(title), groups.length) }), title, cards: [] });
           else (groups.at(-1) ?? groups[groups.push({ id: newId(), ...group('', 0), title: '', cards: [] }) - 1])?.cards.push(itemOf(line));
         }
         return answer({ ...document, [list]: groups });

@@ -14,8 +14,8 @@ interface Known {
 /** How a kind says a node in a line, and what it makes of a line. */
 export interface Wording {
   say(node: Record<string, unknown>): string;
-  /** Only the fields that the line tells. */
-  hear(text: string, isNew: boolean): Record<string, unknown>;
+  /** Only the fields that the line says otherwise than the node that it was told for. */
+  hear(text: string, node?: Record<string, unknown>): Record<string, unknown>;
 }
 
 const lineOf = ({ node, level }: Known, { say }: Wording) => '> '.repeat(level) + say(node);
@@ -30,10 +30,13 @@ export function treeOf(lines: readonly Line[], wording: Wording): TreeNode | und
   for (const { text, of, hasMoved } of lines) {
     const known = of as Known | undefined;
     const isSame = known !== undefined && lineOf(known, wording) === text;
-    const written = isSame ? {} : wording.hear(text.replace(/^[>\s]*/, ''), !known);
-    const node: TreeNode = { id: crypto.randomUUID(), ...known?.node, ...written, children: [] };
+    // A name may begin with a mark of its own.
+    const ownMarks = known && text.startsWith(lineOf(known, wording).slice(0, 2 * known.level + 1)) ? marksIn(wording.say(known.node)) : 0;
+    const said = text.replace(/^[>\s]*/, (marks) => '> '.repeat(Math.min(ownMarks, marksIn(marks))));
+    const written = isSame ? {} : wording.hear(said, known?.node);
+    const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as TreeNode;
     // Without marks a line stands where the old one did, or beside the one before it.
-    const level = (!isSame && marksIn(text)) || known?.level || placed.at(-1)?.level || 1;
+    const level = (!isSame && marksIn(text) - ownMarks) || known?.level || placed.at(-1)?.level || 1;
     const isLeft = level === known?.level && !hasMoved;
     const above = placed.find((each) => isLeft && each.of === known.above) ?? placed.findLast((each) => each.level < level) ?? placed[0];
     above?.node.children.push(node);

@@ -2,14 +2,15 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
-import { changes } from '#contract/ai/changes.ts';
+import { changesOf, reach, rewritten } from '#contract/ai/changes.ts';
 import { name as label, sentence } from '#contract/ai/limits.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
-import { changeLines, numbered } from './lines.ts';
+import { numbered } from './lines.ts';
 import type { Asked, Example, FillRequest, Model } from './Model.ts';
+import { changeInPortions, type LinesAsked } from './portions.ts';
 import type { Settings } from './servers.ts';
-import { type ContentWriter, type Instructions, type Lines, readInstructions, type Wanted } from './writer.ts';
+import { type Changing, type ContentWriter, type Instructions, type Line, type Lines, readInstructions, type Wanted } from './writer.ts';
 
 const files = import.meta.glob<ContentWriter>('./writers/*.ts', { eager: true, import: 'default' });
 const texts = import.meta.glob<string>('./{writers,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' });
@@ -55,7 +56,8 @@ export async function instructionsOf(
 export type ContentRequest = Asked &
   Wanted &
   Pick<FillRequest, 'model' | 'pictures' | 'signal'> &
-  Partial<Pick<FillRequest, 'instructions'>>;
+  Partial<Pick<FillRequest, 'instructions'>> &
+  Pick<LinesAsked, 'tell'>;
 
 /** Has the model write content of a writer, or change what is there. Answers the fields that the component reads. */
 export async function writeContent(model: Model, name: string, request: ContentRequest): Promise<Record<string, unknown>> {
@@ -68,28 +70,80 @@ export async function writeContent(model: Model, name: string, request: ContentR
 async function replyOf(model: Model, name: string, writer: ContentWriter, request: ContentRequest): Promise<Record<string, unknown>> {
   const { present } = request;
   const changing = present === undefined || present === null ? undefined : writer.changes;
-  if (changing?.as === 'lines') {
-    const lines = changing.read(present);
-    const asked = await wordsFor('changes', request, numbered(lines));
-    const words = String(request.data.userPrompt ?? request.words);
-    const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
-    const before = write(lines);
-    /** Nothing where all would stay as it is. */
-    const ask = async (more = '') => {
-      const { answer } = await model.fill(changes, { ...asked, instructions: asked.instructions + more });
-      const changed = changeLines(lines, answer);
-      const reply = write(changed);
-      return isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines }) || isDeepStrictEqual(reply, before) ? undefined : reply;
-    };
-    // A small model may write again what is there. Asked once more, it mostly finds what was meant.
-    const reply = (await ask()) ?? (await ask(' Answer at least one change that does what the user asks.'));
-    if (!reply) throw new Refusal(nothingToChange);
-    return reply;
-  }
+  if (changing?.as === 'lines') return changeByLines(model, changing, request);
   const { answer } = changing
     ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })
     : await model.fill(writer.answers, await wordsFor(name, { ...request, words: wordsWith(writer.told?.(request), request) }, ''));
   return writer.reply(answer, request);
+}
+
+/** A model with a small context is small itself, and minds few lines at once. Another one reads as many letters as it has tokens. */
+const roomIn = (context: number) => (context > 8192 ? context : 900);
+
+async function changeByLines(
+  model: Model,
+  changing: Extract<Changing<unknown>, { as: 'lines' }>,
+  request: ContentRequest,
+): Promise<Record<string, unknown>> {
+  const { present, signal, tell } = request;
+  const lines = changing.read(present);
+  const words = String(request.data.userPrompt ?? request.words);
+  const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
+  const before = write(lines);
+  const context = lines.lines.length > 20 ? await model.context(request) : 0;
+  const asked = (urge: string): LinesAsked => ({
+    words,
+    room: roomIn(context),
+    tell,
+    async ask(all, shown) {
+      const told = await wordsFor('changes', request, numbered(all, shown));
+      const longest = Math.max(0, ...Array.from(shown, ({ text }: Line) => text.length));
+      const { answer } = await model.fill(changesOf(shown.size, longest), { ...told, instructions: told.instructions + urge });
+      return answer;
+    },
+    async rewrite({ title, lines }) {
+      const read = [`Title: ${title}`, ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
+      const longest = Math.max(...lines.map(({ text }) => text.length));
+      const { answer } = await model.fill(rewritten(lines.length, longest), await wordsFor('rewriting', request, read));
+      const texts = Object.values(answer.lines);
+      const changed = lines.map((line, index) => {
+        const text = inForm(texts[index] ?? line.text, line.text);
+        return text === line.text ? line : { ...line, text };
+      });
+      return { title: answer.title || title, lines: changed };
+    },
+    async isAboutAll() {
+      const { instructions, examples } = await instructionsOf('reach');
+      const { answer } = await model.fill(reach, { instructions, examples, words, signal, model: request.model });
+      return answer.wish === 'translate' || answer.wish === 'rewrite all';
+    },
+  });
+  /** Nothing where all would stay as it is. */
+  const ask = async (urge = '') => {
+    const { changed, left } = await changeInPortions(lines, asked(urge));
+    const reply = write(changed);
+    if (isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines }) || isDeepStrictEqual(reply, before)) return undefined;
+    return left.length > 0 ? { ...reply, problem: lackOf(left, lines.lines.length) } : reply;
+  };
+  // A small model may write again what is there. Asked once more, it mostly finds what was meant.
+  const reply = (await ask()) ?? (await ask(' Answer at least one change that does what the user asks.'));
+  if (!reply) throw new Refusal(nothingToChange);
+  return reply;
+}
+
+/** What stands before the words of a line, as its levels and ticks, is no matter of who writes them anew. */
+const inForm = (text: string, before: string) => {
+  const form = /^(?:[>#\s]|\[.\] )*/;
+  return (form.exec(before)?.[0] ?? '') + text.replace(form, '');
+};
+
+/** What the user reads where the model has not come through all of a long document. */
+function lackOf([first, ...others]: readonly Line[], count: number): string {
+  const name = (first?.plain ?? first?.text ?? '')
+    .replace(/^[>#\s]+/, '')
+    .split(' | ')[0]
+    ?.slice(0, 60);
+  return `The AI has left ${others.length + 1} of ${count} entries as they were, the first of them “${name}”.`;
 }
 
 /** The model says first what changes. A small one that then forgets to leave something out, and only copies, has said what it is. */
@@ -158,23 +212,41 @@ async function wordsFor(name: string, request: ContentRequest, read: string, mor
     signal,
     pictures,
     model,
-    examples: alike.length > 0 ? alike : shown,
+    examples: alike.length > 0 ? nearest(alike, content) : shown,
     instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
   };
 }
 
-/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours, columns, sentences or areas where the lines at hand have none: the model would bring them in. */
-const hasOtherMarks = (shown = '', content = '') =>
-  [
-    /^\d+ # /m,
-    /^\d+ > /m,
-    /^\d+ \[/m,
-    /^\d+ .* \d\d:\d\d/m,
-    /^\d+ .*\(.*: \d+\)/m,
-    / -+> /,
-    /^\d+ \w+: \w+/m,
-    /^\d+ (button|card): /m,
-    / colour: #/,
-    /^\d+ .* \| .*\.$/m,
-    / m²$/m,
-  ].some((mark) => mark.test(shown) && !mark.test(content));
+/** Forms that lines can have: headings, levels, ticks, hours, ways, arrows, types, colours, sentences, areas, parts, numbers, faces, rows and series. */
+const marks = [
+  /^\d+ # /m,
+  /^\d+ > /m,
+  /^\d+ \[/m,
+  /^\d+ .* \d\d:\d\d/m,
+  /^\d+ .*\(.*: \d+\)/m,
+  / -+> /,
+  /^\d+ \w+: \w+/m,
+  /^\d+ (button|card): /m,
+  / colour: #/,
+  /^\d+ .* \| .*\.$/m,
+  / m²$/m,
+  /^\d+ .+ \| /m,
+  /^\d+ .* \| -?\d[\d.]*$/m,
+  / \| \p{Extended_Pictographic}/u,
+  /^\d+ Colours: /m,
+  /^\d+ Row: /m,
+  /^\d+ Legends \| /m,
+];
+
+/** Whether an example has marks that the lines at hand have not: the model would bring them in. */
+const hasOtherMarks = (shown = '', content = '') => marks.some((mark) => mark.test(shown) && !mark.test(content));
+
+/** So many examples leave a small model room for the question. Those that are most like it come last. */
+const mostExamples = 9;
+
+function nearest<Shown extends Example>(examples: readonly Shown[], content: string): readonly Shown[] {
+  if (examples.length <= mostExamples) return examples;
+  const own = marks.filter((mark) => mark.test(content));
+  const alike = ({ content: shown = '' }: Shown) => own.filter((mark) => mark.test(shown)).length;
+  return examples.toSorted((one, other) => alike(one) - alike(other)).slice(-mostExamples);
+}

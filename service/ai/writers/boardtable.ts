@@ -1,6 +1,7 @@
-import { type TableAnswer, table } from '#contract/ai/table.ts';
+import { table } from '#contract/ai/table.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
+import { type ChangedGrid, gridOfLines, linesOfGrid, type Texts } from '../grid-lines.ts';
 import { writer } from '../writer.ts';
 
 /** What a model could only lose: pictures, notes, votes and people. */
@@ -10,22 +11,29 @@ const isHidden = ({ type }: FieldSpec) => /^(?:media|icon|stickies|votes|person)
 export default writer({
   asked: ['QZ_BoardTable_ID'],
   answers: table,
-  reply: (answer, { present }) => ({ generatedboardtable: JSON.stringify(write(answer, readSpec(present))) }),
+  reply({ columns, rows }) {
+    const fields = columns.map((name, index): FieldSpec => ({ name, type: inferType(rows.map((row) => row[index] ?? '')) }));
+    return answer({ fields, rows });
+  },
   changes: {
-    as: 'whole',
-    /** Names of fields and of rows, which are in their first cells. */
-    without({ columns, rows }, names) {
-      const stays = (_: unknown, index: number) => !names.has(columns[index] ?? '');
-      const left = rows.filter(([first = '']) => !names.has(first));
-      return { columns: columns.filter(stays), rows: left.map((row) => row.filter(stays)) };
-    },
-    read(present) {
-      const { fields, rows } = readSpec(present) ?? { fields: [], rows: [] };
-      const seen = fields.flatMap((field, index) => (isHidden(field) ? [] : [index]));
-      return { columns: seen.map((index) => fields[index]?.name ?? ''), rows: rows.map((row) => seen.map((index) => textOf(row[index]))) };
+    as: 'lines',
+    read: (present) => ({ title: '', lines: linesOfGrid(textsOf(present).texts) }),
+    write({ lines }, present) {
+      const { spec, seen, texts } = textsOf(present);
+      return answer(changed(spec, seen, gridOfLines(lines, texts)));
     },
   },
 });
+
+/** `from` says where the fields and the rows of a changed table have stood. */
+const answer = (spec: TableSpec & { from?: object }) => ({ generatedboardtable: JSON.stringify(spec) });
+
+function textsOf(present: unknown): { spec: TableSpec; seen: readonly number[]; texts: Texts } {
+  const spec = readSpec(present) ?? { fields: [], rows: [] };
+  const seen = spec.fields.flatMap((field, index) => (isHidden(field) ? [] : [index]));
+  const rows = spec.rows.map((row) => seen.map((index) => textOf(row[index])));
+  return { spec, seen, texts: [seen.map((index) => spec.fields[index]?.name ?? ''), ...rows] };
+}
 
 function textOf(cell: unknown): string {
   const { value } = cellFromSpec(cell);
@@ -33,19 +41,30 @@ function textOf(cell: unknown): string {
   return Array.isArray(value) ? value.join(', ') : String(value ?? '');
 }
 
-/** The fields that the model has not seen come back to their places, with the cells of the rows that are still there. */
-function write({ columns, rows: texts }: TableAnswer, before: TableSpec = { fields: [], rows: [] }): TableSpec {
-  const fields = columns.map((name, index): FieldSpec => {
-    const known = before.fields.find((field) => field.name === name && !isHidden(field));
-    return known ?? { name, type: inferType(texts.map((row) => row[index] ?? '')) };
-  });
-  const first = before.fields.findIndex((field) => !isHidden(field));
-  const known = new Map(before.rows.map((row) => [textOf(row[first]), row]));
-  const rows = texts.map((row): unknown[] => [...row]);
-  for (const [index, field] of before.fields.entries()) {
-    if (!isHidden(field)) continue;
-    fields.splice(index, 0, field);
-    for (const [place, row] of rows.entries()) row.splice(index, 0, known.get(texts[place]?.[0] ?? '')?.[index] ?? '');
-  }
-  return { fields, rows };
+/** The fields that the model has not seen come back to their places. */
+function changed({ fields, rows }: TableSpec, seen: readonly number[], { rows: from, columns, texts }: ChangedGrid) {
+  const [names = [], ...lines] = texts;
+  const order: { readonly from: number | undefined; readonly at: number }[] = columns.map((column, at) => ({
+    from: column === undefined ? undefined : seen[column],
+    at,
+  }));
+  for (const [index, field] of fields.entries()) if (isHidden(field)) order.splice(index, 0, { from: index, at: -1 });
+  const fieldAt = ({ from, at }: (typeof order)[number]): FieldSpec => {
+    const known = from === undefined ? undefined : fields[from];
+    return known
+      ? { ...known, name: names[at] || known.name }
+      : { name: names[at] ?? '', type: inferType(lines.map((line) => line[at] ?? '')) };
+  };
+  const places = from.slice(1).map((row) => (row === undefined ? undefined : row - 1));
+  const cellAt =
+    (line: number) =>
+    (column: (typeof order)[number]): unknown => {
+      const row = places[line];
+      return lines[line]?.[column.at] ?? (row === undefined || column.from === undefined ? '' : (rows[row]?.[column.from] ?? ''));
+    };
+  return {
+    fields: order.map(fieldAt),
+    rows: lines.map((_, line) => order.map(cellAt(line))),
+    from: { fields: order.map((each) => each.from ?? null), rows: places.map((row) => row ?? null) },
+  };
 }

@@ -3,6 +3,7 @@ import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerup
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floor-remove.ts';
 import { resizeRoom } from '../floor-resize.ts';
+import { inOneLine } from '../parts.ts';
 import { type Lines, writer } from '../writer.ts';
 
 /** The model says which rooms there are and how large; where they lie, and their doors and windows, follow from that. */
@@ -21,14 +22,18 @@ function planIn(present: unknown) {
 }
 
 const areaOf = ({ w, h }: Room) => Math.round((w * h) / 4);
-const lineOf = (room: Room) => `${room.label}: ${areaOf(room)} m²`;
+const lineOf = (room: Room) => `${inOneLine(room.label)}: ${areaOf(room)} m²`;
+
+/** The size stands at the end: "Room 2 with bath: 16 m²", also without its colon. */
+const sized = /^(.*?)(?:\s*[:|–]\s*|\s+)(\d+(?:[.,]\d+)?) *(?:m²|m2|m\^2|sqm|qm|sq\.? *m|square met\w+|quadratmeter|m)\.?$/i;
 
 /** "Kitchen: 12 m²", of which a model may leave out all but the name. With another name a room may be of another type. */
 function roomIn(text: string, room?: Room): Wish {
-  const [size, area] = /\W*([\d.]+) *m.*$/.exec(text) ?? [];
-  const label = text.replace(size ?? '', '').trim() || (room?.label ?? '');
-  const type = (label !== room?.label && typeIn(label)) || (room?.type ?? 'other');
-  return { label, type, area: Number(area) || (room ? areaOf(room) : 12) };
+  const [, name = text, area = ''] = sized.exec(text.trim()) ?? [];
+  const label = name.replace(/[\s:|–]+$/, '').trim() || (room?.label ?? '');
+  const isRenamed = label !== inOneLine(room?.label);
+  const type = (isRenamed && typeIn(label)) || (room?.type ?? 'other');
+  return { label: isRenamed || !room ? label : room.label, type, area: Number(area.replace(',', '.')) || (room ? areaOf(room) : 12) };
 }
 
 /** A second bathroom is "Bathroom 2". */
@@ -75,7 +80,8 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     const known = before.find(({ id }) => id === of);
     if (known && text === told.get(known.id)) continue;
     // A small model miscounts: what it calls by the name of another room is about that.
-    const room = known && (before.find(({ label }) => label === roomIn(text, known).label) ?? known);
+    const said = roomIn(text, known).label;
+    const room = known && said !== known.label ? (before.find(({ label }) => label === said) ?? known) : known;
     const { label, type, area } = roomIn(text, room);
     if (!room) {
       const place = places.shift();

@@ -1,6 +1,7 @@
 import { journey } from '#contract/ai/journey.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   type Cell,
   changes,
@@ -10,18 +11,23 @@ import {
   type Journey,
   levelOf,
   newJourney,
+  newSectionColor,
   readJourney,
   type Section,
   type Stage,
 } from '#contract/powerups/journey.ts';
 import { asMarkup, journeyOf } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
+import { inOneLine } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 const feelings = ['delighted', 'content', 'unsure', 'frustrated'];
 
-/** A line of a cell, or the heading of its stage. */
-type Known = { readonly stage: Stage; readonly section?: Section };
+/** What a line stands for: a stage, what meets it in a row, or a row. */
+type Known = { readonly stage?: Stage; readonly section?: Section };
+
+/** The rows stand behind all stages, and belong to none. */
+const rowMark = 'Row: ';
 
 export default writer({
   asked: ['QZ_CustomerJourney_ID'],
@@ -50,42 +56,82 @@ export default writer({
   changes: {
     as: 'lines',
     read(present) {
-      const { stages, sections, stageName = '' } = readJourney(structuredClone(present));
+      const map = readJourney(structuredClone(present));
       const cells = (stage: Stage): Line[] =>
-        sections.flatMap((section) =>
-          section.type === 'image'
-            ? []
-            : { text: `${section.name}: ${wordsOf(section, stage.id)}`, of: { stage, section } satisfies Known },
+        map.sections.flatMap((section) =>
+          section.type === 'image' ? [] : { text: cellLine(section, stage.id), of: { stage, section } satisfies Known },
         );
-      return {
-        title: stageName,
-        lines: stages.flatMap((stage) => [{ text: `# ${stage.stage ?? ''}`, of: { stage } satisfies Known }, ...cells(stage)]),
-      };
+      const stages = map.stages.flatMap((stage) => [{ text: headingOf(stage), of: { stage } satisfies Known }, ...cells(stage)]);
+      const rows = map.sections.map(
+        (section): Line => ({ text: rowMark + inOneLine(section.name), plain: '', level: 0, of: { section } satisfies Known }),
+      );
+      return { title: inOneLine(map.stageName), lines: [...stages, ...rows] };
     },
     write({ title, lines }, present) {
       const map = readJourney(structuredClone(present));
+      if (title && title !== inOneLine(map.stageName)) map.stageName = title;
+      const [rows, others] = [lines.filter(isRow), lines.filter((line) => !isRow(line))];
+      writeRows(map, rows);
       const { stages } = map;
       map.stages = [];
-      if (title) map.stageName = title;
-      for (const { text, of } of lines) {
+      /** What is still said of each stage, by the ids of the rows. */
+      const said = new Map<string, Set<string>>();
+      for (const { text, of } of others) {
         const known = of as Known | undefined;
         const heading = /^#\s*(.*)$/.exec(text)?.[1];
         if (heading !== undefined || (known && !known.section)) {
-          const before = stages.find(({ id }) => id === known?.stage.id);
+          const before = stages.find(({ id }) => id === known?.stage?.id);
           if (before) map.stages.push(before);
           const stageId = before?.id ?? changes.addstage(map);
-          changes.updatestage(map, { stageId, stage: { stage: heading ?? text } });
+          if (!before || text !== headingOf(before)) changes.updatestage(map, { stageId, stage: { stage: heading ?? text } });
+          said.set(stageId, new Set());
           continue;
         }
         const stageId = map.stages.at(-1)?.id;
-        const [, name = '', words = text] = /^([^:]+):\s*(.*)$/.exec(text) ?? [];
-        const section = map.sections.find(({ id }) => id === known?.section?.id) ?? map.sections.find((each) => each.name === name.trim());
-        if (stageId && section && `${section.name}: ${wordsOf(section, stageId)}` !== text) writeWords(map, section, stageId, words.trim());
+        const { name, words } = readCell(text, known?.section);
+        const section =
+          map.sections.find(({ id }) => id === known?.section?.id) ?? map.sections.find((each) => isSameText(each.name, name));
+        if (!stageId || !section) continue;
+        said.get(stageId)?.add(section.id);
+        const isUntouched = known?.stage?.id === stageId && text === cellLine(known.section ?? section, stageId);
+        if (!isUntouched && wordsOf(section, stageId) !== words) writeWords(map, section, stageId, words);
       }
+      // What somebody wants to have gone leaves its cell empty.
+      for (const { id: stageId } of stages)
+        for (const section of map.sections)
+          if (said.get(stageId)?.has(section.id) === false && section.type !== 'image' && wordsOf(section, stageId))
+            writeWords(map, section, stageId, '');
       return answer(map);
     },
   },
 });
+
+const headingOf = ({ stage }: Stage) => `# ${inOneLine(stage)}`;
+const cellLine = (section: Section, stageId: string) => `${inOneLine(section.name)}: ${wordsOf(section, stageId)}`;
+const isRow = ({ text, of }: Line) => text.startsWith(rowMark) || (isRecord(of) && !of.stage);
+const isSameText = (one: unknown, other: string) => inOneLine(one).toLowerCase() === other.toLowerCase();
+
+/** "What they do: Looks around"; in another language the row may have another name. */
+function readCell(text: string, section: Section | undefined): { name: string; words: string } {
+  const own = `${inOneLine(section?.name)}:`;
+  if (section && text.startsWith(own)) return { name: inOneLine(section.name), words: text.slice(own.length).trim() };
+  const [, name = '', words = text] = /^([^:]+):\s*(.*)$/.exec(text) ?? [];
+  return { name: name.trim(), words: words.trim() };
+}
+
+/** Rows keep all that they hold, in the order of their lines. A new one has words. */
+function writeRows(map: Journey, lines: readonly Line[]): void {
+  const before = [...map.sections];
+  const colours = before.map(({ color }) => color);
+  const ids = lines.flatMap(({ text, of }) => {
+    const name = text.replace(rowMark, '').trim();
+    const known = before.find(({ id }) => id === (of as Known | undefined)?.section?.id);
+    if (known && name && name !== inOneLine(known.name)) changes.updatesection(map, { sectionId: known.id, section: { name } });
+    if (known) return known.id;
+    return name ? changes.addsection(map, { section: { name, type: 'text', color: colours[0] ?? newSectionColor } }) : [];
+  });
+  map.sections = ids.flatMap((sectionId) => map.sections.find(({ id }) => id === sectionId) ?? []);
+}
 
 const answer = (map: Journey) => ({ generatedtext: JSON.stringify(map) });
 

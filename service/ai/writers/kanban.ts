@@ -21,5 +21,5 @@ export default planningWriter({
     };
   },
   timeOf: ({ dueDate }) => String(dueDate ?? '').slice(0, 10),
-  readTime: (time) => ({ dueDate: time.slice(0, 10) }),
+  readTime: (time) => ({ dueDate: time.slice(0, 10) || null }),
 });

@@ -1,45 +1,87 @@
-import { type MarkerMapAnswer, mapFaces, markerMap, mostPlaces } from '#contract/ai/maps.ts';
+import { markerMap } from '#contract/ai/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { Refusal } from '../../Refusal.ts';
+import type { Marker } from '#contract/powerups/marker-map.ts';
+import { distanceKm } from '#contract/powerups/strategy-shapes.ts';
+import { colourIn } from '../colour-in.ts';
+import { hearParts, type Part, tellParts } from '../parts.ts';
 import { writer } from '../writer.ts';
+
+/** One that has another name now may mean another place, and a new one may say elsewhere where it is. */
+type Renamed = Partial<Marker> & { was?: string; place?: string };
+
+/** As in "Vienna | Concert | 🎉 | colour: #e5484d". */
+const parts: readonly Part<Renamed>[] = [
+  {
+    say: ({ title }) => title || 'Untitled',
+    hear(marker, title) {
+      if (marker.coordinates) marker.was = marker.title ?? '';
+      marker.title = title;
+    },
+  },
+  { say: ({ description }) => description, hear: (marker, description) => void Object.assign(marker, { description }) },
+  {
+    form: /^(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\u200d|\ufe0f)+$/u,
+    say: ({ emoji }) => emoji,
+    hear: (marker, emoji) => void Object.assign(marker, { emoji }),
+  },
+  {
+    name: 'colour',
+    say: ({ color }) => color,
+    hear: (marker, text) => void Object.assign(marker, { color: colourIn(text) ?? marker.color }),
+  },
+];
 
 /** The component asks the search for places where those are that come without coordinates. */
 export default writer({
   asked: ['QZ_Maps_ID'],
   answers: markerMap,
-  reply({ title, places }, { present }) {
-    const known = markersIn(present);
-    const markers = places.map(({ place, description, face }) => {
-      // What the user has given a marker besides, such as a colour, stays with its name.
-      const before = known.find((marker) => marker.title === place);
-      const emoji = before?.emoji && faceIn(before) === face ? before.emoji : face;
-      return { ...before, title: place, description, emoji };
-    });
-    return { generatedmaps: JSON.stringify({ title, markers }) };
-  },
+  reply: ({ title, places }) =>
+    answer({ title, markers: places.map(({ place, description, face }) => ({ title: place, description, emoji: face })) }),
   changes: {
-    as: 'whole',
-    read,
-    without: ({ title, places }, names) => ({ title, places: places.filter(({ place }) => !names.has(place)) }),
+    as: 'lines',
+    read: (present) => ({
+      title: String(Object(present).title ?? ''),
+      lines: markersIn(present).map((marker) => ({ text: tellParts(marker, parts), of: marker })),
+    }),
+    write({ title, lines }, present, words = '') {
+      const isNamed = (text: string | undefined) => text && words.toLowerCase().includes(text.toLowerCase());
+      const markers = lines.map(({ text, of }) => {
+        const marker: Renamed = { ...(of as Marker | undefined) };
+        hearParts(marker, text, parts);
+        // Among shops a small model calls a new one "Shop" too, and then says "Vienna".
+        if (!of && !isNamed(marker.title) && isNamed(marker.description)) marker.place = marker.description ?? '';
+        return marker;
+      });
+      return answer({ ...Object(present), ...(title && { title }), markers });
+    },
+  },
+  /** "Graz" instead of "Vienna" lies elsewhere, and a shop with another name where it was. */
+  async finish({ generatedmaps }) {
+    const map = JSON.parse(String(generatedmaps)) as { markers: Renamed[] };
+    for (const marker of map.markers) {
+      const { was, place, title = '', coordinates } = marker;
+      delete marker.was;
+      delete marker.place;
+      const found = place && (await find(place));
+      if (found) Object.assign(marker, { coordinates: found.coordinates, geoType: found.type });
+      if (!was || !coordinates) continue;
+      const [before, now] = await Promise.all([find(was), find(title)]);
+      if (before && now && distanceKm(before.coordinates, coordinates) < 50)
+        Object.assign(marker, { coordinates: now.coordinates, geoType: now.type });
+    }
+    return answer(map);
   },
 });
 
-function read(present: unknown): MarkerMapAnswer {
-  const markers = markersIn(present);
-  // Written anew it would lose the rest.
-  if (markers.length > mostPlaces) throw new Refusal('This map is too large for the AI to change.');
-  const places = markers.map((marker) => ({
-    place: String(marker.title ?? ''),
-    description: String(marker.description ?? ''),
-    face: faceIn(marker),
-  }));
-  return { title: String(Object(present).title ?? ''), places };
+const answer = (map: object) => ({ generatedmaps: JSON.stringify(map) });
+
+/** Agents have this kind in the main process, without the world. */
+async function find(name: string) {
+  const { searchPlaces } = await import('../../stock/world/search-places.ts');
+  return (await searchPlaces(name, 1).catch(() => []))[0];
 }
 
-/** One that a model does not know it takes for a pin. */
-const faceIn = ({ emoji }: Record<string, unknown>) => mapFaces.find((face) => face === emoji) ?? mapFaces[0];
-
-function markersIn(present: unknown): Record<string, unknown>[] {
+function markersIn(present: unknown): Marker[] {
   const markers: unknown = Object(present).markers;
-  return Array.isArray(markers) ? markers.filter(isRecord) : [];
+  return Array.isArray(markers) ? markers.filter(isRecord).map((marker) => marker as unknown as Marker) : [];
 }

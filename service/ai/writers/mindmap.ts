@@ -3,6 +3,7 @@ import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
+import { inLines, inOneLine } from '../parts.ts';
 import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
 import { writer } from '../writer.ts';
 
@@ -45,13 +46,19 @@ export default writer({
       const { nodeData } = Object(present);
       return { title: String(Object(nodeData).topic ?? ''), lines: treeLines(withoutIcons(nodeData), wording) };
     },
-    write: ({ lines }, present) => answer(treeOf(lines, wording) ?? Object(present).nodeData),
+    write({ title, lines }, present) {
+      const { nodeData } = Object(present);
+      const root = treeOf(lines, wording) ?? nodeData;
+      // Its title is what stands in the middle.
+      const isRenamed = title && title !== String(nodeData?.topic ?? '') && root.topic === nodeData?.topic;
+      return answer(isRenamed ? { ...root, topic: title } : root);
+    },
   },
 });
 
 const wording: Wording = {
-  say: ({ topic }) => String(topic ?? '').replaceAll(/\s+/g, ' '),
-  hear: (text) => (text ? { topic: text } : {}),
+  say: ({ topic }) => inOneLine(topic),
+  hear: (text, { topic } = {}) => (text ? { topic: inLines(text, topic) } : {}),
 };
 
 /** What has no picture now is to have none later either. */

@@ -11,6 +11,7 @@ import {
   renumberFrames,
   type Storyboard,
 } from '#contract/powerups/storyboard.ts';
+import { hearParts, inOneLine, type Part, tellParts } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type List = EntryList | 'frames';
@@ -72,7 +73,7 @@ export default writer({
       const order = lines.map(({ text, of }) => {
         const { list, id } = (of as Known | undefined) ?? begin(board, text, scene);
         const item = itemsOf(board, list).find((each) => each.id === id);
-        if (item && lineOf(list, item) !== text) Object.assign(item, readLine(list, text));
+        if (item && of) hearParts(item, text, partsOf(list));
         if (list === 'frames') scene = (item as Frame | undefined)?.customSceneId;
         return id;
       });
@@ -104,29 +105,25 @@ function addFrame(board: Storyboard, frame: Partial<Frame>): string {
 /** For a new line. A frame is in the scene of the one before it. */
 function begin(board: Storyboard, line: string, customSceneId: string | undefined): Known {
   const list = lists.findLast((list) => line.startsWith(marks[list])) ?? 'frames';
-  const item = { description: '', ...readLine(list, line) };
+  const item = { description: '' } as Frame & Entry;
+  hearParts(item, line, partsOf(list));
   return { list, id: list === 'frames' ? addFrame(board, { ...item, customSceneId }) : changes.addentry(board, { list, entry: item }) };
 }
 
 // A line says what something is called, and how it looks: "Character: Ida | An old postwoman".
 
-const between = ' | ';
 const nameIn = (list: List) => (list === 'frames' ? 'title' : 'name');
-const inOneLine = (text: unknown) =>
-  String(text ?? '')
-    .replaceAll(/\s+/g, ' ')
-    .trim();
 
-const textsOf = (list: List, item: Frame | Entry) => [Reflect.get(item, nameIn(list)), item.description].map(inOneLine).filter(Boolean);
+const partsOf = (list: List): readonly Part<Frame | Entry>[] => [
+  {
+    say: (item) => marks[list] + inOneLine(Reflect.get(item, nameIn(list)) || (list === 'frames' ? 'Untitled Frame' : '')),
+    hear: (item, text) => void Object.assign(item, { [nameIn(list)]: text.replace(marks[list], '').trim() }),
+  },
+  { say: ({ description }) => description, hear: (item, description) => void Object.assign(item, { description }) },
+];
 
-const lineOf = (list: List, item: Frame | Entry): string => marks[list] + textsOf(list, item).join(between);
+const lineOf = (list: List, item: Frame | Entry): string => tellParts(item, partsOf(list));
 
 /** "Character Ida: An old postwoman": what is made of it would take over the marks. */
-const plainLineOf = (list: List, item: Frame | Entry): string => marks[list].replace(':', '') + textsOf(list, item).join(': ');
-
-/** A line that only names something says nothing else of it. */
-function readLine(list: List, line: string): Partial<Frame & Entry> {
-  const [name = '', ...words] = (line.startsWith(marks[list]) ? line.slice(marks[list].length) : line).split(between);
-  const description = words.join(between).trim();
-  return { [nameIn(list)]: name.trim(), ...(description && { description }) };
-}
+const plainLineOf = (list: List, item: Frame | Entry): string =>
+  marks[list].replace(':', '') + [Reflect.get(item, nameIn(list)), item.description].map(inOneLine).filter(Boolean).join(': ');

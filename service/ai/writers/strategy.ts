@@ -1,6 +1,7 @@
 import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
 import { radiusOf, type Shape, shapeColors, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { inOneLine } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];
@@ -32,34 +33,45 @@ function shapesFor({ kind, label, places: given, radius, colour }: Planned): Nam
 }
 
 /** As in "Circle | Harbour | Rotterdam, Netherlands | 60 km | red". */
+function partsOf(shape: Shape) {
+  return {
+    type: shape.type.charAt(0).toUpperCase() + shape.type.slice(1),
+    label: inOneLine(shape.label),
+    places: (shape.places ?? []).map(inOneLine),
+    // As exact as somebody has drawn it.
+    radius: shape.type === 'circle' ? `${Number(radiusOf(shape).toFixed(2))} km` : '',
+    colour: colourNames.find((name) => shapeColors[name] === shape.color) ?? '',
+  };
+}
+
 function lineOf(shape: Shape): string {
-  const radius = shape.type === 'circle' ? [`${Math.round(radiusOf(shape))} km`] : [];
-  const colour = colourNames.filter((name) => shapeColors[name] === shape.color);
-  const name = shape.type.charAt(0).toUpperCase() + shape.type.slice(1);
-  const parts = [name, shape.label ?? '', ...(shape.places ?? []), ...radius, ...colour];
-  return parts.map((text) => String(text).replaceAll(/[|\s]+/g, ' ')).join(' | ');
+  const { type, label, places, radius, colour } = partsOf(shape);
+  return [type, label, ...places, ...[radius, colour].filter(Boolean)].join(' | ');
 }
 
 const colourNames = Object.keys(shapeColors) as (keyof typeof shapeColors)[];
+const distance = /^(\d+(?:[.,]\d+)?) ?km$/;
 
+/** Only what the line says otherwise is written. */
 function changedShape({ text, of }: Line): object {
   const before = of as Shape | undefined;
   if (before && lineOf(before) === text) return before;
+  const told = before && partsOf(before);
   const parts = text.split('|').map((part) => part.trim());
   const named = strategyMap.shape.shapes.element.shape.kind.safeParse(parts[0]?.toLowerCase());
   const type = before?.type ?? named.data ?? 'marker';
-  const [label = '', ...rest] = named.success || before ? parts.slice(1) : parts;
-  const radius = Number(rest.map((part) => /^([\d.]+) ?km$/.exec(part)?.[1]).find(Boolean));
+  const [label = '', ...rest] = named.success || parts[0] === told?.type ? parts.slice(1) : parts;
+  const radius = rest.find((part) => distance.test(part));
   const colour = colourNames.find((name) => rest.includes(name));
-  const places = rest.filter((part) => part && part !== colour && !/^[\d.]+ ?km$/.test(part));
+  const places = rest.filter((part) => part && part !== colour && part !== radius);
   const fields = {
     ...before,
     type,
-    label,
-    ...(radius && type === 'circle' && { radiusKm: radius }),
-    ...(colour && { color: shapeColors[colour] }),
+    ...(label !== told?.label && { label }),
+    ...(radius && type === 'circle' && radius !== told?.radius && { radiusKm: Number(distance.exec(radius)?.[1]?.replace(',', '.')) }),
+    ...(colour && colour !== told?.colour && { color: shapeColors[colour] }),
   };
   // Only other places lead elsewhere.
-  const isSame = before && verticesOf(before).length > 0 && (places.length === 0 || String(places) === String(before.places));
+  const isSame = before && verticesOf(before).length > 0 && (places.length === 0 || String(places) === String(told?.places));
   return isSame ? fields : { ...fields, places: places.length > 0 ? places : [label], coordinates: undefined };
 }

@@ -1,21 +1,24 @@
 import { table } from '#contract/ai/table.ts';
+import { cellsOfGrid, gridOfLines, linesOfGrid, type Texts } from '../grid-lines.ts';
 import { writer } from '../writer.ts';
 
 export default writer({
   asked: ['QZ_AdvancedDataGrid'],
   answers: table,
-  reply: ({ columns, rows }) => ({ generatedtable: JSON.stringify([columns, ...rows]) }),
+  reply: ({ columns, rows }) => answer([columns, ...rows]),
   changes: {
-    as: 'whole',
-    /** Names of columns and of rows, which are in their first cells. */
-    without({ columns, rows }, names) {
-      const stays = (_: unknown, index: number) => !names.has(columns[index] ?? '');
-      const left = rows.filter(([first = '']) => !names.has(first));
-      return { columns: columns.filter(stays), rows: left.map((row) => row.filter(stays)) };
-    },
-    read(present) {
-      const [columns = [], ...rows] = (Array.isArray(present) ? present : []) as string[][];
-      return { columns, rows };
+    as: 'lines',
+    read: (present) => ({ title: '', lines: linesOfGrid(textsIn(present)) }),
+    write({ lines }, present) {
+      const before = textsIn(present);
+      const grid = gridOfLines(lines, before);
+      const [rows, columns] = [grid.rows, grid.columns].map((list) => list.map((from) => from ?? null));
+      return answer({ rows: cellsOfGrid(grid, (row, column) => before[row]?.[column] ?? ''), from: { rows, columns } });
     },
   },
 });
+
+/** Of a table that was changed it says where the rows and columns have stood: their cells keep their looks. */
+const answer = (table: Texts | { rows: Texts; from: object }) => ({ generatedtable: JSON.stringify(table) });
+
+const textsIn = (present: unknown): string[][] => (Array.isArray(present) ? present.map((row) => [row].flat().map(String)) : []);

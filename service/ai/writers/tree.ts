@@ -1,4 +1,7 @@
 import { type TreeAnswer, tree } from '#contract/ai/tree.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { flavourOf, statusOf } from '#contract/powerups/tree-flavours.ts';
+import { hearParts, type Part, tellParts } from '../parts.ts';
 import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
 import { writer } from '../writer.ts';
 
@@ -48,18 +51,69 @@ export default writer({
   },
 });
 
-/** As in "Tickets | /visit/tickets". */
-function wordingOf(flavour: unknown): Wording {
-  const { detail } = kinds[kindOf(flavour) ?? 'pages'];
+/** As in "Tickets | /visit/tickets | status: In review | sections: Prices, Groups". */
+function wordingOf(key: unknown): Wording {
+  const parts = partsOf(key);
   return {
-    say: (node) =>
-      [node.name, node[detail]]
-        .filter(Boolean)
-        .map((text) => String(text).replaceAll(/[|\s]+/g, ' '))
-        .join(' | '),
-    hear(text, isNew) {
-      const [name = '', said] = text.split(/\s*\|\s*/);
-      return { ...(name && { name }), ...((said !== undefined || isNew) && { [detail]: said ?? '' }) };
+    say: (node) => tellParts(node, parts),
+    hear(text, node) {
+      const item = { ...node };
+      hearParts(item, text, parts);
+      return item;
     },
   };
 }
+
+type Fields = Record<string, unknown>;
+
+/** All that its panel offers, the first detail without its name. */
+function partsOf(key: unknown): readonly Part<Fields>[] {
+  const { detail } = kinds[kindOf(key) ?? 'pages'];
+  const flavour = flavourOf(key);
+  const textPart = (field: string): Part<Fields> => ({
+    say: (node) => node[field],
+    hear: (node, text) => void Object.assign(node, { [field]: text }),
+  });
+  const others = ['role', 'department', 'owner', 'url', 'note'].filter((field) => field !== detail);
+  return [
+    { say: (node) => node.name, hear: (node, name) => void Object.assign(node, { name }) },
+    textPart(detail),
+    ...others.map((field) => ({ ...textPart(field), name: field === 'url' ? 'address' : field })),
+    {
+      name: 'status',
+      say: ({ status }) => statusOf(flavour, String(status))?.label,
+      hear(node, text) {
+        const known = Object.keys(flavour.statuses).find((each) =>
+          [each, statusOf(flavour, each)?.label].some((name) => isSameText(name, text)),
+        );
+        if (known || !text) node.status = known ?? 'none';
+      },
+    },
+    {
+      name: 'sections',
+      say: ({ blocks }) =>
+        blocksIn(blocks)
+          .map(({ name }) => String(name).replaceAll(',', ' '))
+          .join(', '),
+      hear(node, text) {
+        const before = blocksIn(node.blocks);
+        const names = text
+          .split(',')
+          .map((name) => name.trim())
+          .filter(Boolean);
+        const taken = new Set<Fields>();
+        const isFree = (block: Fields | undefined) => (block && !taken.has(block) && taken.add(block) ? block : undefined);
+        const same = names.map((name) => isFree(before.find((block) => !taken.has(block) && isSameText(String(block.name), name))));
+        // One in the place of another is that one with a new name, where there are as many.
+        node.blocks = names.map((name, index) => {
+          const known = same[index] ?? (names.length === before.length ? isFree(before[index]) : undefined);
+          return same[index] ?? { background: '', ...known, id: known?.id ?? crypto.randomUUID(), name };
+        });
+      },
+    },
+  ];
+}
+
+const isSameText = (one: string | undefined, other: string) => one?.trim().toLowerCase() === other.trim().toLowerCase();
+
+const blocksIn = (blocks: unknown): Fields[] => (Array.isArray(blocks) ? blocks.filter(isRecord) : []);

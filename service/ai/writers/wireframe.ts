@@ -89,13 +89,16 @@ function readLine(line: string, usual = 'text'): WidgetWords & { readonly color:
 function asMoved(lines: readonly Line[], before: readonly Line[]): readonly Line[] {
   const moved = new Set<unknown>();
   const meant = lines.map((line, index) => {
-    const stays = before.some(({ of, text }) => of === line.of && text === line.text) || line.text === lines[index - 1]?.text;
-    const known = stays ? undefined : before.find(({ of, text }) => text === line.text && !moved.has(of));
-    if (known) moved.add(known.of);
+    const stays = before.some(({ of, text }) => idOf(of) === idOf(line.of) && text === line.text) || line.text === lines[index - 1]?.text;
+    const known = stays ? undefined : before.find(({ of, text }) => text === line.text && !moved.has(idOf(of)));
+    if (known) moved.add(idOf(known.of));
     return known ? { ...known, hasMoved: true } : line;
   });
-  return meant.filter(({ of, hasMoved }) => hasMoved || !moved.has(of));
+  return meant.filter(({ of, hasMoved }) => hasMoved || !moved.has(idOf(of)));
 }
+
+/** Whoever reads the screen anew has other objects for the same widgets. */
+const idOf = (of: unknown) => (isRecord(of) ? of.id : of);
 
 const fields: ReadonlySet<string> = new Set(['input', 'textarea', 'datefield', 'checkbox', 'radio', 'toggle']);
 
@@ -129,7 +132,7 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   }
   const bars = title === before.title ? [] : ((present as ToldScreen).widgets ?? []).filter((widget) => saysTitle(widget, before.title));
   for (const { id, widget } of bars) steps.push({ do: 'write', id, widget, text: title, items: [] });
-  const stays = new Set(meant.map(({ of }) => of));
-  for (const { of } of before.lines) if (isRecord(of) && !stays.has(of)) steps.push({ do: 'remove', id: String(of.id) });
+  const stays = new Set(meant.map(({ of }) => idOf(of)));
+  for (const { of } of before.lines) if (isRecord(of) && !stays.has(of.id)) steps.push({ do: 'remove', id: String(of.id) });
   return { generatedwireframe: JSON.stringify({ ...(title !== before.title && { title }), steps }) };
 }

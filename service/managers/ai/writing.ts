@@ -71,7 +71,9 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const words = [skill, asked, userPrompt].filter(Boolean).join('\n\n');
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
-  const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal };
+  const tell = (done: number, whole: number) =>
+    asking.tellProgress?.(0, { caption: `Changing ${done + 1} of ${whole}…`, share: done / whole });
+  const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal, tell };
   const written = await writeContent(model, name, request);
   if (!illustrate) return written;
   try {

@@ -30,6 +30,21 @@ const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: Place) =
     row.map((text, across) => ({ ...blankCell, ...lookOf({ row: down, column: across }), id: `cell-${down}-${across}`, text })),
   );
 
+/** Where the rows and columns of a changed table have stood; null for a new one. */
+interface ChangedTable {
+  readonly rows: readonly (readonly string[])[];
+  readonly from: Readonly<Record<'rows' | 'columns', readonly (number | null)[]>>;
+}
+
+/** For each the place that it comes from, or that of the one before it. */
+function withNeighbours(places: readonly (number | null)[]): number[] {
+  let last = places.find((place) => place !== null) ?? 0;
+  return places.map((place) => {
+    last = place ?? last;
+    return last;
+  });
+}
+
 /** These keys of the selected cells are fields of the table too, so that the controls that all kinds share edit them. */
 const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDecoration', 'textAlign', 'textPadding'] as const;
 
@@ -214,11 +229,16 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     return `Modify this table as follows: '${prompt}'. Its rows are: '${JSON.stringify(this.generatedContent)}'`;
   }
 
-  /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look. */
+  /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look, and in a table that was changed every cell. */
   sendGenText({ data }: Answered): void {
     closeToolbarOf(this);
     try {
-      const rows: unknown[][] = JSON.parse(String(data?.generatedtable));
+      const answer: unknown[][] | ChangedTable = JSON.parse(String(data?.generatedtable));
+      if (!Array.isArray(answer)) {
+        this.takeChanged(answer);
+        return;
+      }
+      const rows = answer;
       const width = Math.max(...rows.map(({ length }) => length));
       if (!(width > 0)) throw new TypeError('The answer has no cells');
       const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
@@ -239,6 +259,28 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     } catch (error) {
       console.error('table sendGenText failed', error);
     }
+  }
+
+  /** What is new looks like its neighbour, and makes the table larger by its size. */
+  private takeChanged({ rows, from }: ChangedTable): void {
+    const before = this.cells;
+    const [downs, acrosses] = [from.rows, from.columns].map((list) => withNeighbours(list)) as [number[], number[]];
+    const cells = rows.map((texts, row) =>
+      texts.map((text, column): Cell => {
+        const isKnown = from.rows[row] !== null && from.columns[column] !== null;
+        const cell = before[downs[row] ?? 0]?.[acrosses[column] ?? 0] ?? blankCell;
+        if (isKnown) return textOf(cell) === text ? cell : { ...cell, text: htmlEncode(text) };
+        return { ...cell, id: guidGenerator(), text: htmlEncode(text), icon: '', link: '', linkType: '' };
+      }),
+    );
+    if (!cells[0]?.length) throw new TypeError('The answer has no cells');
+    const widthOf = (all: Cells) => (all[0] ?? []).reduce((sum, { width }) => sum + width, 0);
+    const heightOf = (all: Cells) => all.reduce((sum, [first]) => sum + (first?.height ?? 0), 0);
+    const { width, height } = this.esize;
+    QZ_ChangeManager.edit([this], () => {
+      this.cells = cells;
+      this.esize = { width: width + widthOf(cells) - widthOf(before), height: height + heightOf(cells) - heightOf(before) };
+    });
   }
 
   protected override draw() {

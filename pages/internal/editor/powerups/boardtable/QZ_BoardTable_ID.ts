@@ -18,6 +18,7 @@ import {
 } from '#contract/powerups/boardtable/document.ts';
 import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
 import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import { readRevised } from '#contract/powerups/boardtable/revising.ts';
 import { toSpec } from '#contract/powerups/boardtable/spec.ts';
 import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
 import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
@@ -371,6 +372,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
       return;
     }
     closeToolbarOf(this);
+    const spec = changed ? readRevised(raw) : undefined;
+    if (spec) {
+      this.change('revise', { spec, people });
+      return;
+    }
     const next = tableFromReply(raw, this.document?.style, people);
     if (!next) display_ActionIndicator(noAnswer, 6000);
     else if (changed) this.change('rewrite', { table: next, people });

@@ -2,27 +2,32 @@ import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
+import type { Origins } from './Choosing.ts';
 import type { Widget } from './Widget.ts';
 
 /**
- * Takes the AI's answer: a JSON text in `field`, with a title and a list. With `replace` it is an undo step.
+ * Takes the AI's answer: a JSON text in `field`, with a title and a list, and where that was changed with `from` where each has stood.
+ * With `replace` it is an undo step.
  * False for an answer that is none, which changes nothing.
  */
 export function takeAnswer(
   widget: Widget & { text: string },
   [reply, replace]: readonly [Answered, boolean],
   [field, listName]: readonly [AnswerField, string],
-  store: (list: unknown[]) => void,
+  store: (list: unknown[], from: Origins | undefined) => void,
 ): boolean {
   const { editor } = widget;
   const isSelected = editor?.selectedItems.includes(widget);
   closeToolbarOf(widget);
-  const { title, [listName]: list } = readObject(reply.data?.[field]);
+  const { title, [listName]: list, from } = readObject(reply.data?.[field]);
   if (!Array.isArray(list)) return false;
   const last = widget.onPage?.undo.at(-1);
   widget.edit(() => {
     if (typeof title === 'string') widget.text = title;
-    store(list);
+    store(
+      list,
+      Array.isArray(from) ? list.map((_, index) => (Number.isInteger(from[index]) ? Number(from[index]) : undefined)) : undefined,
+    );
   });
   if (!replace && widget.onPage?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
   if (isSelected) editor?.selectItems([widget]);

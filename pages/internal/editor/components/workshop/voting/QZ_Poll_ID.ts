@@ -123,10 +123,13 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     return modifyPrompt(prompt, 'poll data', this.described);
   }
 
-  /** Other options have none of the old votes. */
+  /** Other options have none of the old votes; those that were only changed keep theirs. */
   sendGenText(reply: Answered, replace = false): void {
     if (!this.isOwner()) display_ActionIndicator('Only the poll owner can change its options');
-    else takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options) => this.saveOptions(options.map(toOption), []));
+    else
+      takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options, from = []) =>
+        this.saveOptions(options.map(toOption), from),
+      );
   }
 
   protected override get showsAll(): boolean {

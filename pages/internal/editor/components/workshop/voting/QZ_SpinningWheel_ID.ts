@@ -137,10 +137,11 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     return modifyPrompt(prompt, 'spinning wheel data', this.described);
   }
 
-  /** The spins stay under their positions. */
+  /** The spins stay under their positions, and go with an option that was only changed. */
   sendGenText(reply: Answered, replace = false): void {
-    const isTaken = takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options) => {
-      this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
+    const isTaken = takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
+      if (from) this.saveOptions(options.map(String), from);
+      else this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });
     if (!isTaken) console.error('Error in sendGenText:', reply.data?.generatedwheel);
   }

@@ -133,8 +133,17 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   sendGenText(reply: Answered, replace = false): void {
     takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
       const createdAt = Date.now();
-      for (const { id } of this.ideas) this.takeOut(id);
-      for (const each of list) this.putIn({ id: guidGenerator(), text: String(Object(each).text ?? each), createdAt });
+      const given = list.map((each) => ({ id: String(Object(each).id ?? ''), text: String(Object(each).text ?? each) }));
+      // An idea that was only changed keeps its votes.
+      const texts = new Map(given.map(({ id, text }) => [id, text]));
+      const isKnown = ({ id }: { id: string }) => this.ideas.some((idea) => idea.id === id);
+      const added = given.filter((idea) => !isKnown(idea));
+      for (const { id } of this.ideas) if (!texts.has(id)) this.takeOut(id);
+      this.ideasJson = withIdeas(
+        this.ideasJson,
+        this.ideas.map((idea) => ({ ...idea, text: texts.get(idea.id) ?? idea.text })),
+      );
+      for (const { text } of added) this.putIn({ id: guidGenerator(), text, createdAt });
     });
   }
 

@@ -221,14 +221,22 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     return rows.filter((row) => outlineOf(row, level));
   }
 
-  /** The map that is there stays until the regions of the new one are found. */
-  protected async findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
+  /** The map that is there stays until the regions of the new one are found. In one that was changed these are only the new ones. */
+  protected async findGenerated({ isChanged, shades, ...generated }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
     const document = this.readText(JSON.stringify({ ...generated, regions: generated.regions ?? [] }));
     if (!document) return undefined;
-    const regions = await this.onlyFound(document.regions, document.level);
-    if (!regions || regions.length === 0) throw new Error('None of the generated regions could be found.');
+    const present = new Set(isChanged ? this.document?.regions.map(keyOf) : []);
+    const wanted = document.regions.filter((region) => !present.has(keyOf(region)));
+    const found = wanted.length > 0 || !isChanged ? await this.onlyFound(wanted, document.level) : [];
+    const regions = document.regions.filter((region) => present.has(keyOf(region)) || found?.includes(region));
+    if (!found || (wanted.length > 0 && found.length === 0) || !(isChanged || regions.length > 0))
+      throw new Error('None of the generated regions could be found.');
     return () => {
-      this.change('genmapregions', { ...document, regions });
+      const { title } = document;
+      if (isChanged) this.change('rewrite', { title, regions, ...(typeof shades === 'string' && { shades }) });
+      else this.change('genmapregions', { ...document, regions });
+      const lost = wanted.filter((region) => !found.includes(region)).map(({ name }) => `"${name}"`);
+      if (isChanged && lost.length > 0) this.showNotice(`Couldn't find ${lost.slice(0, 5).join(', ')}`);
       void this.resetZoom();
     };
   }

@@ -1,0 +1,68 @@
+import { isRecord } from '../../plain-data.ts';
+import { type BoardTable, type Field, newId, type Row } from './document.ts';
+import { fieldFromSpec, readSpec, setCellFromSpec, type TableSpec, toSpec } from './spec.ts';
+import type { Person } from './values.ts';
+
+type From = number | null | undefined;
+
+/** A table that the AI has changed, with where each field and each row has stood. */
+export interface RevisedSpec extends TableSpec {
+  readonly from: { readonly fields: readonly From[]; readonly rows: readonly From[] };
+}
+
+/** Nothing where an answer does not say what it was before. */
+export function readRevised(given: unknown): RevisedSpec | undefined {
+  const spec = readSpec(given);
+  const { from } = Object(typeof given === 'string' && spec ? JSON.parse(given) : given);
+  return spec && isRecord(from) && Array.isArray(from.fields) && Array.isArray(from.rows) ? { ...spec, from: from as never } : undefined;
+}
+
+export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSpec, people: readonly Person[] = []): void {
+  const told = toSpec(table, people);
+  const knownField = (index: number) => table.cols[from.fields[index] ?? -1];
+  const cols = fields.map((given, index): Field => {
+    const known = knownField(index);
+    if (!known) return fieldFromSpec(given, index);
+    return given.name && given.name !== known.name.trim() ? { ...known, name: given.name } : known;
+  });
+  const toldCell = (row: number, column: number) => told.rows[from.rows[row] ?? -1]?.[from.fields[column] ?? -1];
+  const isSame = (row: number, column: number) => {
+    const before = toldCell(row, column);
+    return before !== undefined && JSON.stringify(before) === JSON.stringify(rows[row]?.[column]);
+  };
+  for (const [column, field] of cols.entries())
+    renameOptions(
+      field,
+      rows.map((cells, row) => [toldCell(row, column), cells[column]] as const),
+    );
+  const revised = rows.map((cells, index): Row => {
+    const known = table.rows[from.rows[index] ?? -1];
+    const row: Row = known ? structuredClone(known) : { id: newId('r'), cells: {} };
+    for (const [column, field] of cols.entries()) {
+      if (isSame(index, column) || (known && !isWritable(field))) continue;
+      const before = row.cells[field.id];
+      delete row.cells[field.id];
+      // A text that is no value of the field leaves the one that is there.
+      if (!setCellFromSpec(row, field, cells[column], { people }) && before !== undefined && cells[column] !== '')
+        row.cells[field.id] = before;
+    }
+    return row;
+  });
+  const kept = new Set(cols.map(({ id }) => id));
+  for (const row of revised) for (const id of Object.keys(row.cells)) if (!kept.has(id)) delete row.cells[id];
+  Object.assign(table, { cols, rows: revised });
+}
+
+const isWritable = ({ type }: Field) => !/^(?:votes|icon|person|media|stickies)$/.test(type);
+
+/** A choice that says something else in all of its rows, as in another language, is the same one with another name. */
+function renameOptions(field: Field, cells: readonly (readonly [before: unknown, now: unknown])[]): void {
+  for (const option of field.type === 'select' ? (field.options ?? []) : []) {
+    const texts = new Set(cells.flatMap(([before, now]) => (contentOf(before) === option.l ? String(contentOf(now)) : [])));
+    const [name] = texts;
+    const isTaken = field.options?.some(({ l }) => l === name);
+    if (texts.size === 1 && name && !isTaken) option.l = name;
+  }
+}
+
+const contentOf = (cell: unknown) => (isRecord(cell) && 'value' in cell ? cell.value : cell);

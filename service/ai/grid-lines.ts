@@ -1,0 +1,68 @@
+import { inLines, inOneLine } from './parts.ts';
+import type { Line } from './writer.ts';
+
+// A table as numbered lines: the names of its columns, if it has some, then its rows, "Tent | 2 | Ada".
+
+/** Rows of cells, of which the first has the names of the columns. */
+export type Texts = readonly (readonly string[])[];
+
+/** Where a row or a column of a changed table has stood; nothing for a new one. */
+type From = number | undefined;
+
+export interface ChangedGrid {
+  readonly rows: readonly From[];
+  readonly columns: readonly From[];
+  /** Nothing for a cell that stays as it was. */
+  readonly texts: readonly (readonly (string | undefined)[])[];
+}
+
+const lineOf = (row: readonly string[]) => row.map(inOneLine).join(' | ');
+
+export const linesOfGrid = (rows: Texts): Line[] => rows.map((row, index) => ({ text: lineOf(row), of: index }));
+
+/** A model need not write a row anew where a column comes or goes: whatever has as many cells as before is meant as before. */
+export function gridOfLines(lines: readonly Line[], before: Texts): ChangedGrid {
+  const width = Math.max(0, ...before.map(({ length }) => length));
+  const cellsOf = ({ text }: Line) => text.split('|').map((cell) => cell.trim());
+  const isSame = ({ text, of }: Line) => typeof of === 'number' && lineOf(before[of] ?? []) === text;
+  const head = lines.find(({ of }) => of === 0);
+  const names = head && !isSame(head) ? cellsOf(head) : undefined;
+  const old = Array.from({ length: width }, (_, index) => index);
+  const columns = names ? follow((before[0] ?? []).map(inOneLine), names) : old;
+  const texts = lines.map((line): (string | undefined)[] => {
+    const known = typeof line.of === 'number' ? before[line.of] : undefined;
+    if (isSame(line)) return columns.map((from) => (from === undefined ? '' : undefined));
+    const cells = cellsOf(line);
+    // In the old order, unless the line fits only the new one.
+    const isNew = names !== undefined && (line === head || cells.length === names.length);
+    return columns.map((from, index) => {
+      const cell = isNew ? cells[index] : from === undefined ? '' : cells[from];
+      const told = from === undefined ? undefined : known?.[from];
+      if (cell === undefined) return known ? undefined : '';
+      return told !== undefined && inOneLine(told) === cell ? undefined : inLines(cell, told);
+    });
+  });
+  return { rows: lines.map(({ of }) => (typeof of === 'number' ? of : undefined)), columns, texts };
+}
+
+/** The cells of the changed table, with what `keep` makes of those that stay. */
+export const cellsOfGrid = <Cell>(
+  { rows, columns, texts }: ChangedGrid,
+  keep: (row: number, column: number) => Cell,
+): (Cell | string)[][] =>
+  texts.map((row, index) => row.map((text, column) => text ?? keep(rows[index] as number, columns[column] as number)));
+
+/** Where each name has stood. As many new ones between two that stay are the old ones with other names. */
+function follow(before: readonly string[], names: readonly string[]): From[] {
+  const found: From[] = names.map(() => undefined);
+  const taken = new Set<number>();
+  for (const [index, name] of names.entries()) {
+    const from = before.findIndex((each, at) => each === name && !taken.has(at));
+    if (from < 0) continue;
+    taken.add(from);
+    found[index] = from;
+  }
+  const gone = before.flatMap((_, index) => (taken.has(index) ? [] : index));
+  if (before.length === names.length) for (const [index, from] of found.entries()) found[index] = from ?? gone.shift();
+  return found;
+}

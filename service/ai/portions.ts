@@ -1,0 +1,110 @@
+import type { LineChanges } from '#contract/ai/changes.ts';
+import { Refusal } from '../Refusal.ts';
+import { changeLines, isHeading, linesById } from './lines.ts';
+import type { Line, Lines } from './writer.ts';
+
+/** So much a small model changes at once without losing count. */
+const [mostLines, mostLetters] = [20, 2000];
+
+export interface LinesAsked {
+  /** The user's own words. */
+  readonly words: string;
+  /** So many letters a model can read at once. */
+  readonly room: number;
+  /** Has the model change some of the lines. */
+  ask(lines: Lines, shown: ReadonlySet<Line>): Promise<LineChanges>;
+  /** Has it write every line anew. */
+  rewrite(lines: Lines): Promise<Lines>;
+  /** Whether the words are about every line, as a translation is, or only about some. */
+  isAboutAll(): Promise<boolean>;
+  /** How many lines are done. */
+  tell?(done: number, whole: number): void;
+}
+
+export interface LinesChanged {
+  readonly changed: Lines;
+  /** What the model was to change, and has not. */
+  readonly left: readonly Line[];
+}
+
+/** Has lines changed as the user asks. What is about every line of a long document is asked in portions. */
+export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise<LinesChanged> {
+  const portions = portionsOf(lines.lines);
+  const isShort = portions.length < 2;
+  if (isShort || !(await asked.isAboutAll())) {
+    const changes = await asked.ask(lines, isShort ? new Set(lines.lines) : nearWords(lines.lines, asked));
+    return { changed: changeLines(lines, asNamed(lines, changes, asked.words)), left: [] };
+  }
+  const changed: Line[] = [];
+  const left: Line[] = [];
+  let { title } = lines;
+  let done = 0;
+  let problem: unknown;
+  for (const [index, portion] of portions.entries()) {
+    asked.tell?.(done, lines.lines.length);
+    done += portion.length;
+    const before = { title: lines.title, lines: portion };
+    const after = await asked.rewrite(before).catch((error: unknown) => {
+      if (!(error instanceof Refusal)) throw error;
+      problem ??= error;
+      return before;
+    });
+    if (index === 0) title = after.title;
+    if (after.lines.every((line) => portion.includes(line))) left.push(...portion);
+    changed.push(...after.lines);
+  }
+  if (problem && left.length === lines.lines.length) throw problem;
+  return { changed: { title, lines: changed }, left };
+}
+
+const lettersOf = (lines: readonly Line[]) => lines.reduce((sum, { text }) => sum + text.length + 5, 0);
+
+function portionsOf(lines: readonly Line[]): Line[][] {
+  const portions: Line[][] = [[]];
+  for (const line of lines) {
+    const last = portions.at(-1) ?? [];
+    if (last.length > 0 && (last.length >= mostLines || lettersOf(last) + line.text.length > mostLetters)) portions.push([line]);
+    else last.push(line);
+  }
+  return portions;
+}
+
+const wordsIn = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];
+
+/** How many words of a wish a line has, also where they only begin alike: "bears" names the bear. */
+function likeness(line: Line, words: string): number {
+  const wanted = wordsIn(words).filter((word) => word.length > 2);
+  const isAlike = (one: string, other: string) =>
+    one === other || (one.length > 3 && other.length > 3 && one.slice(0, 4) === other.slice(0, 4));
+  return wordsIn(line.text).filter((word) => wanted.some((each) => isAlike(word, each))).length;
+}
+
+/** All lines, as far as there is room; else those that have something to do with the words, with their headings, and then the last and the first. */
+function nearWords(lines: readonly Line[], { words, room }: LinesAsked): ReadonlySet<Line> {
+  if (lettersOf(lines) <= room) return new Set(lines);
+  const weights = new Map(lines.map((line) => [line, likeness(line, words)] as const));
+  const weightOf = (line: Line) => weights.get(line) ?? 0;
+  const named = lines.filter((line) => weightOf(line) > 0).sort((one, other) => weightOf(other) - weightOf(one));
+  const ends = lines.toReversed().flatMap((line, index) => [line, lines[index] as Line]);
+  const shown = new Set<Line>();
+  let left = room;
+  for (const line of [...named, ...lines.filter(isHeading), ...ends]) {
+    if (shown.has(line) || line.text.length + 5 > left) continue;
+    shown.add(line);
+    left -= line.text.length + 5;
+  }
+  return shown;
+}
+
+/** A small model that takes a line away may count wrongly, or go on with those below. Where the wish names what is to go, that goes. */
+function asNamed({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
+  const byId = linesById(lines);
+  const named = new Set([...byId].flatMap(([id, line]) => (likeness(line, words) > 0 ? id : [])));
+  const removed = changes.flatMap((change) => (change.do === 'remove' ? change.id : []));
+  const [only] = named;
+  if (removed.length === 0 || named.size === 0) return { title, changes };
+  if (removed.some((id) => named.has(id)))
+    return { title, changes: removed.length < 3 ? changes : changes.filter((change) => change.do !== 'remove' || named.has(change.id)) };
+  if (named.size > 1 || removed.length > 1 || only === undefined) return { title, changes };
+  return { title, changes: changes.map((change) => (change.do === 'remove' ? { do: 'remove', id: only } : change)) };
+}
