@@ -76,6 +76,25 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   await expect.poll(() => board.locator('.qz-said').count()).toBe(0);
 });
 
+test('a wish for screens becomes a wireframe, which one line says before, and lets one change', async () => {
+  const { app, page, projectsIn } = await start();
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  const box = page.locator('#qzStartAIPromptInput');
+  await box.fill('Roadmap for our app');
+  await page.getByText('This becomes a board.').waitFor();
+  await box.fill('Wireframe of a plant care app');
+  await page.getByText('This becomes a wireframe').waitFor();
+  await shoot(page, 'outcome');
+  await page.getByRole('button', { name: 'Make a board' }).click();
+  await page.getByText('This becomes a board.').waitFor();
+  await page.getByRole('button', { name: 'Make a wireframe' }).click();
+  await page.keyboard.press('Enter');
+  const editor = await app.page('editor');
+  await expect.poll(() => editor.locator('.qz-said').innerText()).toBe('Wireframe of a plant care app');
+  await expect.poll(() => projectsIn('Research')).toEqual(['Wireframe']);
+});
+
 test('a few words become the pages of a sitemap, which opens on them', async () => {
   const below = [{ name: 'Tickets', detail: '/tickets', below: [{ name: 'Groups', detail: '', below: [] }] }];
   const root = { name: 'Home', detail: '/', below: [...below, { name: 'Contact', detail: '', below: [] }] };
@@ -291,7 +310,7 @@ test('a photo of a sketch becomes a wireframe: the model of the new window sees 
   await expect.poll(() => projectsIn('Research')).toEqual(['Wireframe']);
 });
 
-test('a colleague sees the board arrive, and who only reviews a workspace starts in a new one, also with a UI pack', async () => {
+test('a colleague sees the board arrive, and who only reviews a workspace starts where other projects would go, also with a UI pack', async () => {
   const { app, page, projectsIn } = await start();
   const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
   const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
@@ -312,9 +331,9 @@ test('a colleague sees the board arrive, and who only reviews a workspace starts
     await ask(chat.locator('textarea'), words);
   };
   await say('A wireframe for a bakery called Crumbs');
-  await (await second.page('editor')).getByText('Here you are.').waitFor();
-  await grace.getByRole('heading', { name: /’s space/ }).waitFor();
+  await (await second.page('editor')).locator('.qz-said').waitFor();
   await shoot(grace, 'own-space');
+  expect(await grace.getByRole('navigation', { name: 'Spaces' }).getByText('’s space').count()).toBe(0);
   await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
 
   await say('Which UI kits are there for mobile screens?');

@@ -73,6 +73,8 @@ export class Hands {
     const [, into = ''] = (reference && /^\s*(?:please\s+)?(?:turn|convert|make)\b.*?\b(?:into|to)\s+(an?\s.+)/is.exec(words)) || [];
     const named = (!reference || into || /\b(?:of|for|about|from|with)\b/i.test(words)) && thingNamedIn(into || words);
     const kind = !skipIntake && can.includes('create') && (named || (makes && !reference && thingFor(makes)));
+    // Each screen of an application becomes a page, where there are pages.
+    if (kind === 'screen' && !can.includes('plan') && productWanted.test(words)) return this.ways.create?.(words, content);
     if (kind) return this.create([{ kind, title: titleFor(words), brief: words }], content);
     const wanted = skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
@@ -252,6 +254,10 @@ function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
 /** "A lottery for our stand-up", "build us a quiz about bees": something to use, not to look at. */
 const applicationWanted =
   /^\s*(?:(?:please|make|build|create|give|me|us|i need|we need|an?|the|small|simple|little|quick|interactive)\s+)+(?:artifact|mini-?app|game|lottery|quiz|calculator|stopwatch|countdown)\b/i;
+
+/** "Wireframe of a plant care app": all of it, and not one of its screens. */
+const productWanted =
+  /^(?!.*\b(?:screen|page|form|dialog|menu|dashboard|log-?in|sign-?(?:in|up))\b).*\b(?:apps?|web ?sites?|web ?shops?|(?:online )?(?:shop|store)|portal|platform)\b/is;
 
 /** "Video about our school fair": a list can be told instead, this cannot. */
 const mediumWanted =

@@ -9,6 +9,8 @@ import { closePopovers } from '#common/widgets/popover.ts';
 import { MessageBox } from '#subjects/mentions/MessageBox.ts';
 import { type ConvertKind, experienceConvertKinds } from '#subjects/workspaces/create/ai/convert-kinds.ts';
 import { type SetupKind, setupStarts } from '#subjects/workspaces/create/ai/setup-starts.ts';
+import { wantsScreens } from '#subjects/workspaces/create/ai/wish-kind.ts';
+import { blankBoard, blankWireframe, type Start } from '#subjects/workspaces/create/starts.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { ExperienceDialog } from './ExperienceDialog.ts';
 import { PromptExamples } from './PromptExamples.ts';
@@ -18,15 +20,20 @@ import { TypeCards } from './TypeCards.ts';
 /** How long its way out takes, in milliseconds. */
 const closingTime = 220;
 
-/** A layer over the dashboard from which a board starts: with a sentence, or with a file. */
+/** A layer over the dashboard from which a project starts: with a sentence, or with a file. */
 export class StartAIOverlayController {
   private readonly element = Object.assign(document.createElement('dialog'), { className: 'start-ai', ariaLabel: 'Start with AI' });
   private readonly box = new MessageBox({
     id: 'qzStartAIPromptInput',
     candidates: () => [],
     send: () => this.sendPrompt(),
-    changed: () => this.renderNow(),
+    changed: () => {
+      if (!this.box.text.trim()) this.chosen = undefined;
+      this.renderNow();
+    },
   });
+  /** What the user wants it to become, where that is not what the words are taken for. */
+  private chosen: Start | undefined;
   private readonly examples = new PromptExamples((prompt) => this.write(prompt));
   private readonly types = new TypeCards(({ prompt, ex }) => {
     this.write(prompt);
@@ -90,8 +97,28 @@ export class StartAIOverlayController {
     if (!words) return this.box.focus();
     // It still has the keys on its way out.
     if (!this.element.classList.contains('is-open') || !requireAI()) return;
+    const { start } = this;
     this.close();
-    await (await this.main.dashboardController.projectController.creator()).startWithAI({ words });
+    await (await this.main.dashboardController.projectController.creator()).startWithAI({ words }, { start });
+  }
+
+  private get start(): Start {
+    return this.chosen ?? (wantsScreens(this.box.text) ? blankWireframe : blankBoard);
+  }
+
+  /** What the words become, before anything is made. */
+  private outcome(): unknown {
+    if (!this.box.text.trim()) return nothing;
+    const isBoard = this.start === blankBoard;
+    const change = () => {
+      this.chosen = isBoard ? blankWireframe : blankBoard;
+      this.renderNow();
+      this.box.focus();
+    };
+    return html`<p class="start-ai-outcome qz-quiet">
+      ${isBoard ? 'This becomes a board.' : 'This becomes a wireframe, with a page for each screen.'}
+      <button class="qz-link" @click=${change}>${isBoard ? 'Make a wireframe' : 'Make a board'}</button>
+    </p>`;
   }
 
   /** The user goes on with these words. */
@@ -156,6 +183,7 @@ export class StartAIOverlayController {
               ${icon('arrow-up')}
             </button>
           </div>
+          ${this.outcome()}
           ${lacksModel() ? html`<p class="qz-quiet">No language model runs here yet. <button class="qz-link" @click=${() => main.openAISettings()}>Set one up</button></p>` : nothing}
           ${examples.element}${types.element}
           <h2 class="qz-heading">Or start from what you have</h2>

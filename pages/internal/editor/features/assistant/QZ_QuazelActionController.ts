@@ -160,6 +160,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const titles: string[] = [];
     const problems: string[] = [];
     const screens: { name: string; page: QZ_Page }[] = [];
+    const menu = items.filter(({ kind }) => kind === 'screen').map(({ title }) => title);
     let isBlank = page.childComponents.size() === 0;
     const pageFor = async ({ title }: Wanted) => {
       if (!pages || !isBlank) return pages?.addNamedPage(title);
@@ -169,7 +170,10 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     };
     const make = async (item: Wanted) => {
       try {
-        const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
+        // Screens of one application have one menu, by which they are linked.
+        const isOneOfSeveral = item.kind === 'screen' && menu.length > 1;
+        const wanted = isOneOfSeveral ? { ...item, brief: `${item.brief}. Its menu: ${menu.join(', ')}` } : item;
+        const envelope = await conversation.step('Drawing', item.title, () => askFor(wanted, signal));
         signal.throwIfAborted();
         const target = (await pageFor(item)) ?? page;
         const isForItself = item.kind === 'screen' && target.childComponents.size() === 0;

@@ -14,6 +14,7 @@ import type { FileKind } from '../../files/kinds.ts';
 import { AIBox } from './ai/AIBox.ts';
 import { refusalOfSitemap, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { generateUIScreen, generateWhiteboardScreen } from './ai/photo-starts.ts';
+import { wantsScreens } from './ai/wish-kind.ts';
 import { defaultTitle } from './create-project.ts';
 import type { DerezCreateController } from './DerezCreateController.ts';
 import type { StartListing } from './listings.ts';
@@ -41,6 +42,8 @@ export class CreateDialog {
   private blankSearch = '';
   private uploading?: FileKind;
   private isCreating = false;
+  /** Whether Veka is to make a board or screens. */
+  private hasChosenKind = false;
   private problem = '';
   private readonly box: AIBox;
   /** Ends when it closes. */
@@ -98,13 +101,20 @@ export class CreateDialog {
   private get start(): Start | undefined {
     const { listed, chosen, section } = this;
     if (section === 'ai' && chosen.opensOn === 'sitemap') return { ...chosen, name: 'SiteMap', wish: { words: this.box.words } };
-    if (section === 'ai') return { ...(chosen.kind === 'board' && !this.isNarrowed ? blankBoard : blankWireframe), wish: this.box.wish };
+    if (section === 'ai') return { ...(this.wishKind === 'board' ? blankBoard : blankWireframe), wish: this.box.wish };
     if (!section && chosen.wish) return { ...chosen, wish: this.box.wish };
     return listed.find(({ id }) => id === chosen.id) ?? listed[0];
   }
 
-  private spaceFor(start: Pick<Start, 'kind' | 'wish'>): QZ_Atelion | undefined {
-    const spaces = this.controller.placesFor(start);
+  /** What the words are taken for, until the user says it. */
+  private get wishKind(): 'board' | 'wire' {
+    if (this.isNarrowed) return 'wire';
+    const wantsBoard = this.hasChosenKind ? this.chosen.kind === 'board' : !wantsScreens(this.box.words);
+    return wantsBoard ? 'board' : 'wire';
+  }
+
+  private spaceFor(start: Pick<Start, 'kind'>): QZ_Atelion | undefined {
+    const spaces = this.controller.offeredSpaces(start.kind);
     return spaces.find(({ id }) => id === this.spaceId) ?? spaces[0];
   }
 
@@ -166,8 +176,12 @@ export class CreateDialog {
     const { chosen } = this;
     const starts = { ...(!this.isNarrowed && { board: blankBoard }), wire: blankWireframe, sitemap: blankSitemap };
     const isSitemap = chosen.opensOn === 'sitemap';
-    const value = isSitemap ? 'sitemap' : chosen.kind === 'board' && !this.isNarrowed ? 'board' : 'wire';
-    const write = (kind: string) => this.change(() => (this.chosen = starts[kind as keyof typeof starts] ?? blankWireframe));
+    const value = isSitemap ? 'sitemap' : this.wishKind;
+    const write = (kind: string) =>
+      this.change(() => {
+        this.chosen = starts[kind as keyof typeof starts] ?? blankWireframe;
+        this.hasChosenKind = true;
+      });
     const kinds = Object.fromEntries(Object.entries(starts).map(([kind, { name }]) => [kind, name]));
     const photo = (label: string, name: IconName, start: () => unknown) =>
       html`<button class="qz-btn" @click=${start}>${icon(name)}${label}</button>`;
@@ -186,6 +200,7 @@ export class CreateDialog {
     if (!start?.wish) return;
     this.change(() => {
       this.chosen = start;
+      this.hasChosenKind = true;
       this.box.take(start.wish as StartWish);
     });
     await this.create();
@@ -234,7 +249,7 @@ export class CreateDialog {
     const start = this.start ?? this.chosen;
     const type = ({ currentTarget }: Event) => this.change(() => (this.title = (currentTarget as HTMLInputElement).value));
     const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
-    const spaces = Object.fromEntries(this.controller.placesFor(start).map(({ id, title }) => [id, title]));
+    const spaces = Object.fromEntries(this.controller.offeredSpaces(start.kind).map(({ id, title }) => [id, title]));
     const space = this.spaceFor(start);
     const write = (id: string) => this.change(() => (this.spaceId = id));
     const picker = space && space !== this.controller.host.openSpace() && dropDown<string>('Space', { value: space.id, write }, spaces);
@@ -244,6 +259,7 @@ export class CreateDialog {
           ><input autofocus maxlength=${longestTitle} placeholder=${defaultTitle(start)} value=${this.title} @input=${type} @focus=${select} /></span
       ></label>
       ${picker ? html`<div class="qz-label">Space${picker}</div>` : nothing}
+      ${space ? nothing : html`<p class="qz-quiet">A new space is made for it, as the default one takes wireframes only.</p>`}
     </div>`;
   }
 

@@ -95,19 +95,10 @@ export class DerezCreateController {
   }
 
   /**
-   * Where a project that somebody begins can go. What Veka begins never leaves the open workspace for another that was there: if that takes
-   * none, a new one is made.
-   */
-  placesFor({ kind, wish }: Pick<Start, 'kind' | 'wish'>): QZ_Atelion[] {
-    const [open, offered] = [this.host.openSpace(), this.offeredSpaces(kind)];
-    return wish && open && !offered.includes(open) ? [] : offered;
-  }
-
-  /**
    * Makes the project and opens it; where no workspace can take it, one is made first. Rejects with the reason, also when the user has given up
    * while a file was read or sent.
    */
-  async create(start: Start, title: string, space = this.placesFor(start)[0], signal?: AbortSignal): Promise<QZ_Project> {
+  async create(start: Start, title: string, space = this.offeredSpaces(start.kind)[0], signal?: AbortSignal): Promise<QZ_Project> {
     // Where no model could answer, there is no project either.
     const key = start.wish ? await keepStart(start.wish) : start.opening && (await mintKey(start.opening));
     signal?.throwIfAborted();
@@ -117,8 +108,8 @@ export class DerezCreateController {
   }
 
   /**
-   * Makes a project whose assistant begins with these words and this file. It goes into the open workspace, or where the user says. What keeps
-   * it from being made stands in the dialog, with the wish.
+   * Makes a project whose assistant begins with these words and this file. It goes where any new project would: the user is asked where that
+   * is not clear, or a workspace would have to be made for it. What keeps it from being made stands in the dialog, with the wish.
    */
   async startWithAI(
     wish: StartWish,
@@ -131,7 +122,11 @@ export class DerezCreateController {
     if (refusal || !requireAI()) return undefined;
     const dialog = new CreateDialog(this, { ...start, wish }, undefined, title);
     const made = this.show(dialog);
-    if (this.placesFor({ ...start, wish }).length < 2) void dialog.create();
+    const [place, other] = this.offeredSpaces(start.kind);
+    const open = this.host.openSpace();
+    // The default workspace is nobody else's.
+    const isClear = place && !other && (!open || place === open || place.id === 'default');
+    if (isClear) void dialog.create();
     return made;
   }
 

@@ -26,17 +26,6 @@ test.each([
 });
 
 test.each([
-  ['', ['own', 'edited']],
-  ['edited', ['edited']],
-  ['reviewed', []],
-  ['default', []],
-])('with "%s" open, what Veka begins goes to one of %j, or to a new workspace', (open, places) => {
-  const openSpace = () => spaces.find(({ id }) => id === open) ?? null;
-  const controller = new DerezCreateController({ spaces: () => spaces, openSpace, openProject: async () => {} });
-  expect(controller.placesFor({ kind: 'board', wish: { words: 'Bees' } }).map(({ id }) => id)).toEqual(places);
-});
-
-test.each([
   ['mobile', '  ', ['Wireframe', 'Phone', 'Tablet']],
   ['mobile', ' SITE ', ['Website', 'Sitemap']],
 ])('the category %s with the search "%s" shows %s', (type, text, names) => {
