@@ -45,8 +45,7 @@ export function boardTitle(editor: BoardController): unknown {
 function homeOf(editor: BoardController): Home | undefined {
   const { spaceId } = editor.projectObj ?? {};
   if (qz_main.FILEMODE) return undefined;
-  const listed = QZ_WorkspaceSidebar.currentHome();
-  if (listed) return listed;
+  if (qz_main.sidebarController) return QZ_WorkspaceSidebar.currentHome() ?? undefined;
   if (qz_main.PRIVATEONLY) return { kind: 'private', title: 'Private boards' };
   if (!spaceId || spaceId === 'null' || spaceId === 'default') return { kind: 'default', title: 'Default space' };
   if (!spaceTitles.has(spaceId)) void fetchSpaceTitle(spaceId).then(() => editor.redraw());
