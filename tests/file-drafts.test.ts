@@ -7,6 +7,7 @@ import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { soon } from './harness/patience.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
 const showsDrawn = (editor: Page, count = 1) => expect.poll(() => editor.locator('.qzWFCompCls').count()).toBe(count);
@@ -98,16 +99,21 @@ test('whoever closes a file with changes says what becomes of them', async () =>
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const editor = await openNewFile(app, path);
-  const empty = await readFile(path);
+  await draw(editor);
+  await editor.locator('.qzWFCompCls').dblclick({ force: true });
+  await typeInField(editor, 'Saved from within the text');
+  await editor.keyboard.press('Control+s');
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.hasWorkToLose)).toBe(false);
+  const saved = await readFile(path);
   await draw(editor);
   const answer = async (name: string) => {
     await closeWindow(editor);
     await editor.getByRole('alertdialog', { name: 'Project is not saved.' }).getByRole('button', { name, exact: true }).click();
   };
   await answer('Cancel');
-  expect((await readFile(path)).equals(empty)).toBe(true);
+  expect((await readFile(path)).equals(saved)).toBe(true);
   await answer('Save');
   await expect.poll(() => editor.isClosed()).toBe(true);
-  expect((await readFile(path)).length).toBeGreaterThan(empty.length);
+  expect((await readFile(path)).length).toBeGreaterThan(saved.length);
   expect(await drafts(app)).toEqual([]);
 });

@@ -142,7 +142,7 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   async exportDocument(): Promise<void> {
-    const sheet = new ShownText(looks).show(treeOf(this.ops));
+    const sheet = new ShownText(looks).show(treeOf(readSource(this.latest)));
     await exportPDF(sheet.innerHTML, sanitizeFilename(`${this.firstLine}.pdf`, 'Document.pdf'), true);
   }
 
