@@ -153,7 +153,7 @@ export const pointerOperations = {
 
 /** On the sign that shows. A handle takes the pointer in a wider field around it. */
 function isOnHandle({ target, clientX, clientY }: MouseEvent): boolean {
-  if (!(target instanceof Element && target.matches('.qz-handle'))) return false;
+  if (!(target instanceof Element && target.matches('.qz-handle, .editor-connect'))) return false;
   const { left, top, right, bottom } = target.getBoundingClientRect();
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }

@@ -50,7 +50,7 @@ beforeEach(async () => {
   await loadPage(theirs, canvas.page.formXML());
 });
 
-test('a click on a dot or beside a handle takes what lies there, and a double click on the edge opens the text', async () => {
+test('a click on a dot or beside a handle takes what lies there, a dot over nothing keeps its shape selected, and a double click on the edge opens the text', async () => {
   const { editor, drag, add, doubleClick } = canvas;
   const beside = await add('QZ_Rectangle2', at(first.x + first.width + 5, 100));
   const [edge, middle] = [first.x + first.width, first.y + first.height / 2];
@@ -66,7 +66,7 @@ test('a click on a dot or beside a handle takes what lies there, and a double cl
     await drag(place);
     selected.push(editor.selectedItems[0]);
   }
-  expect(selected).toEqual([beside, beside, beside, undefined, undefined]);
+  expect(selected).toEqual([beside, beside, beside, first, undefined]);
   editor.selectItems([second]);
   await doubleClick(at(second.x, second.y + second.height / 2));
   expect(editor.textEditor?.component).toBe(second);
