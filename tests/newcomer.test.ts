@@ -58,6 +58,35 @@ test('a template takes the place of the first board, which goes to the trash', a
   await expect.poll(() => page.locator('.qzWSItem[data-gid="private"]').allInnerTexts()).toEqual(['Mobile banking']);
 });
 
+test('a first board is shared with whom its owner says, and every kind of project is in reach', async () => {
+  const app = await startApplication({ isFirstStart: true });
+  const page = await signUp(app);
+  await page.getByLabel('Board name').fill('Plans');
+  await page.getByRole('button', { name: 'Blank board' }).click();
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  await page.getByRole('dialog', { name: 'Share with' }).waitFor();
+  await show(page, '5-share-with');
+  await page.getByRole('button', { name: 'People I invite…' }).click();
+  const emails = page.getByRole('textbox', { name: 'Emails' });
+  await emails.fill('grace@example.com');
+  await emails.press('Enter');
+  await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
+  await show(page, '6-shared');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Plans']);
+  await page.locator('.qzWSGroupTitle', { hasText: 'Ada’s space' }).waitFor();
+
+  await page.getByRole('button', { name: 'New project…' }).click();
+  await page.getByRole('button', { name: 'Site map templates' }).click();
+  await page.getByRole('button', { name: 'Company website' }).click();
+  await show(page, '7-kinds');
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  await page.waitForURL('**/editor.html?*');
+  await page.getByText('Customer story').filter({ visible: true }).first().waitFor();
+  await show(page, '8-site-map');
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Company website', 'Plans']);
+});
+
 async function signUp(app: Application): Promise<Page> {
   const page = await app.page('signup');
   await page.getByLabel('First name').fill('Ada');

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { DBComponentRecord, StoreItemRecord } from '../records/SavedComponentRecord.ts';
+import type { DBComponentRecord, SiteMapTemplateRecord, StoreItemRecord } from '../records/SavedComponentRecord.ts';
 import type { SkillRecord } from '../records/SkillRecord.ts';
 import { type Calls, call, count, flag, id, jsonOf, longText, text, unread, user } from '../shapes.ts';
 import { longestInstructions, type OutputType, skillTabs } from '../skills.ts';
@@ -71,6 +71,14 @@ export const QZ_WireframeStoreManager = {
     { searchText: text },
     { itemType: z.enum(['template', 'uipack']) },
   ).answers<StoreItemRecord[]>(),
+  /** One page of the site maps that a wireframe can start from. */
+  getSiteMapTemplates: call(
+    { start: count },
+    { count: count.max(200) },
+    { searching: flag },
+    { searchText: text },
+    { itemType: z.literal('template') },
+  ).answers<SiteMapTemplateRecord[]>(),
   getStoreFeaturedPacks: call({ user }).answers<StoreItemRecord[]>(),
   /** The store's entry of a pack that the user may change. */
   getPackEntry: call({ user }, { packId: id }).answers<StoreItemRecord | null>(),

@@ -54,6 +54,14 @@ export interface PackRecord {
   icon: string;
 }
 
+export interface SiteMapTemplateRecord {
+  id: string;
+  name: string;
+  description: string;
+  /** A line for each page, with a blank for each level that it lies under others. */
+  outline: string;
+}
+
 /** A link of its components names another one by `screenId`, in the place of the page that it becomes. */
 export interface ScreenRecord {
   name: string;

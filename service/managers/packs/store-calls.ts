@@ -3,6 +3,7 @@ import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreMa
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';
+import { siteMaps } from './content/site-maps.ts';
 import { Packs } from './Packs.ts';
 import { isStaff, itemFolder, Store } from './Store.ts';
 
@@ -19,6 +20,11 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
   getTemplatesByOrder: signedIn(({ service, user }, listing) =>
     service.use(Store).list(user, { ...listing, searchText: listing.searching ? listing.searchText : '' }),
   ),
+  getSiteMapTemplates: signedIn((_caller, { start, count, searching, searchText }) => {
+    const term = searching ? searchText.trim().toLowerCase() : '';
+    const found = siteMaps.filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(term));
+    return found.slice(start, start + count);
+  }),
   getStoreFeaturedPacks: signedIn(({ service, user }) => service.use(Store).featured(user)),
   isStoreStaff: signedIn(({ user }) => isStaff(user)),
 

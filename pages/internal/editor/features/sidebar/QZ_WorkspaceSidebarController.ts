@@ -10,6 +10,7 @@ import { LiveMeetings } from './LiveMeetings.ts';
 import { WhatsNew } from './news/WhatsNew.ts';
 import { automationOperations } from './operations/automations.ts';
 import { changingOperations } from './operations/changing.ts';
+import { creatingOperations } from './operations/creating.ts';
 import { dockingOperations } from './operations/docking.ts';
 import { fetchingOperations } from './operations/fetching.ts';
 import { foldingOperations } from './operations/folding.ts';
@@ -30,6 +31,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   SidebarState,
   automationOperations,
   changingOperations,
+  creatingOperations,
   dockingOperations,
   fetchingOperations,
   foldingOperations,

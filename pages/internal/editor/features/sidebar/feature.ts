@@ -69,7 +69,7 @@ function spaceOf({ projectObj }: EditorController): string {
 function privateTag(): unknown {
   if (!qz_main.PRIVATEONLY) return nothing;
   const open = ({ currentTarget }: Event) => bar.run((bar) => bar.openPrivateMove(currentTarget as HTMLElement))();
-  return html`<button id="qzPrivateBoardTag" class="qz-btn is-plain" title="Only you can open it. Move it to a space to share it" aria-haspopup="dialog" @click=${open}>
+  return html`<button id="qzPrivateBoardTag" class="qz-btn is-plain" title="Only you can open it. Share it with others" aria-haspopup="dialog" @click=${open}>
     ${icon('lock')}Private
   </button>`;
 }

@@ -85,15 +85,23 @@ export class QZ_BoardStarter {
     const { editor } = this;
     const { projectObj: board } = editor;
     if (!board || this.busy) return;
-    const trashIfBlank = async () => {
-      if (editor.page?.childComponents.size() !== 0) return;
-      const audience = await logs().getAudience(board, board.spaceId);
-      const isTrashed = await QZ_ProjectManager.moveToTrashCan(QZ_UserSession.getUser(), board.company, board.id).catch(() => false);
-      if (isTrashed !== false) logs().announceItem('atelionproject_delete', board, audience);
-    };
     this.busy = true;
     const options = { spaceid: board.spaceId, company: board.company, title: this.hasTypedName ? board.title : '' };
-    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, trashIfBlank)) ?? false;
+    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, () => this.trashIfBlank())) ?? false;
+  }
+
+  private async trashIfBlank(): Promise<void> {
+    const { projectObj: board, page } = this.editor;
+    if (!board || page?.childComponents.size() !== 0) return;
+    const audience = await logs().getAudience(board, board.spaceId);
+    const isTrashed = await QZ_ProjectManager.moveToTrashCan(QZ_UserSession.getUser(), board.company, board.id).catch(() => false);
+    if (isTrashed !== false) logs().announceItem('atelionproject_delete', board, audience);
+  }
+
+  /** The sidebar has the dialog with all of them. */
+  private otherKinds(): unknown {
+    const open = () => qz_main.sidebarController?.openCreateDialog(undefined, () => this.trashIfBlank());
+    return html`<button class="qz-btn is-plain" @click=${open}>More kinds of projects…</button>`;
   }
 
   draw(): unknown {
@@ -125,7 +133,7 @@ export class QZ_BoardStarter {
         </header>
         <div id="qzBSStarts">${starts.map(start)}</div>
         ${this.drawTemplates()}
-        <h2 class="qz-heading">Or begin with</h2>
+        <div class="qz-line"><h2 class="qz-heading qz-grow">Or begin with</h2>${this.otherKinds()}</div>
         <div id="qzBSTypes">${TYPES.filter(({ comp }) => kinds.has(comp)).map(tile)}</div>
         <footer id="qzBSFoot" class="qz-line">
           <span class="qz-quiet qz-grow">New here? Draw a screen with a button, and play it: it takes a minute.</span>

@@ -26,6 +26,7 @@ const sections = {
   ai: ['Start with AI', 'sparkles'],
   kits: ['UI kits', 'components'],
   wireframes: ['Wireframe templates', 'template'],
+  sitemaps: ['Site map templates', 'hierarchy'],
   powerups: ['Power-ups', 'plug'],
   // It comes late, and must not push others away from under the pointer.
   boards: ['Board templates', 'sticker-2'],
@@ -225,7 +226,8 @@ export class CreateDialog {
       html`<button class="qz-row" @click=${() => this.importFile(kind)}>
         ${kind === this.uploading ? html`<i class="qz-spinner"></i>Uploading...` : html`${icon('file-import')}Import .${kind}`}
       </button>`;
-    const space = this.isNarrowed ? null : host.openSpace();
+    const chosen = host.takesAllAnywhere && this.spaceFor({ kind: 'board' });
+    const space = this.isNarrowed ? null : (host.openSpace() ?? chosen);
     const otherEntry = ({ label, hint, icon: picture, run }: ReturnType<typeof waysIn>[number]) => {
       const take = () => {
         this.close();

@@ -12,13 +12,15 @@ import { keepStart, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
 import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
-import { KitListing, PowerupListing, TemplateListing } from './listings.ts';
+import { KitListing, PowerupListing, SiteMapListing, TemplateListing } from './listings.ts';
 import { blankBoard, blankWireframe, type Start } from './starts.ts';
 
 /** What the window that makes projects knows and does. */
 export interface CreateHost {
   /** The user's workspaces, in their order. */
   spaces(): readonly QZ_Atelion[];
+  /** The workspace that the user chooses also takes files and what is made elsewhere. Without it only an open one does. */
+  readonly takesAllAnywhere?: true;
   /** It takes every new project; without one the user chooses. */
   openSpace(): QZ_Atelion | null;
   /** The `key` of its window, where that is to begin with something. */
@@ -44,6 +46,7 @@ export class DerezCreateController {
   readonly listings = {
     kits: new KitListing(this.redraw),
     wireframes: new TemplateListing('new', this.redraw),
+    sitemaps: new SiteMapListing(this.redraw),
     boards: new TemplateListing(boardMode, this.redraw),
     powerups: new PowerupListing(this.redraw),
   };

@@ -20,7 +20,8 @@ export const defaultTitle = ({ name, size, tradeloft, powerupId }: Start): strin
 /** Makes a project with what it starts from and tells the members. Rejects with the reason, and leaves nothing behind then. */
 export async function createProject(start: Start, typed: string, space: Pick<NamedSpace, 'id' | 'clientid'>): Promise<QZ_Project> {
   const project = await makeProject(start, typed, space);
-  void logs().announceCreated(project);
+  // Whoever opens it may leave this page.
+  await logs().announceCreated(project).catch(reportError);
   return project;
 }
 
@@ -37,7 +38,7 @@ export async function makeProject(
   const company = space.clientid || user.company;
   const category = tradeloft ? start.id : kind === 'board' ? '' : 'featured';
   const eid = guidGenerator();
-  const page = isTemplate ? pageEntry(eid, start.name) : '';
+  const page = isTemplate ? pageEntry(eid, start.name) : pagesOf(start.outline);
   const project = Object.assign(new QZ_Project(), {
     id,
     title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start),
@@ -90,7 +91,20 @@ async function fill({ id, company, data: tree }: QZ_Project, eid: string, start:
   shell.requestPictures({ project: id, company, pages: eids }).catch(reportError);
 }
 
-const pageEntry = (eid: string, name: string) => `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(name)}"></page>`;
+const pageEntry = (eid: string, name: string, parent = '') =>
+  `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(name)}"${parent && ` parentPage="${parent}"`}></page>`;
+
+/** Each line is a page under the last one before it that is indented less. */
+function pagesOf(outline = ''): string {
+  const above: string[] = [];
+  const entry = (line: string) => {
+    const depth = line.search(/\S/);
+    const eid = guidGenerator();
+    above.splice(depth, above.length, eid);
+    return pageEntry(eid, line.trim(), above[depth - 1]);
+  };
+  return outline.split('\n').filter(Boolean).map(entry).join('');
+}
 
 async function withdraw({ id, company, spaceId }: QZ_Project, reason: unknown): Promise<never> {
   const user = QZ_UserSession.getUser();

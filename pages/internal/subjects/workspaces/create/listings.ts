@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { GalleryQuery } from '#contract/managers/QZ_DashboardTemplateManager.ts';
 import { PagedListing } from '../PagedListing.ts';
-import { findStarts, kitStart, powerupStart, type Start, templateStart } from './starts.ts';
+import { findStarts, kitStart, powerupStart, type Start, siteMapStart, templateStart } from './starts.ts';
 
 const pageSize = 30;
 
@@ -50,6 +50,15 @@ export class TemplateListing extends StartListing {
     const paging = [startIndex, pageSize, searchText !== '', searchText] as const;
     const rows = await QZ_WireframeStoreManager.getTemplatesByOrder(category, order, username, true, ...paging, 'template');
     return { items: rows.map(templateStart), isLast: rows.length < pageSize };
+  }
+}
+
+/** Sites whose pages are there already, and empty. */
+export class SiteMapListing extends StartListing {
+  protected async fetchStarts(): Promise<Page> {
+    const { startIndex, searchText } = this;
+    const rows = await QZ_WireframeStoreManager.getSiteMapTemplates(startIndex, pageSize, searchText !== '', searchText, 'template');
+    return { items: rows.map(siteMapStart), isLast: rows.length < pageSize };
   }
 }
 

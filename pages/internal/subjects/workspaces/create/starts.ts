@@ -1,8 +1,9 @@
 import type { IconName } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
 import { capitalizeWords } from '#common/utils/text.ts';
 import type { AIStart } from '#contract/ai/start.ts';
 import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
-import type { StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
+import type { SiteMapTemplateRecord, StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
 import { boardCategories, boardMode, storeCategories } from '#contract/store.ts';
 import type { FileKind, PageSize } from '../../files/kinds.ts';
 import type { StartWish } from './ai/keep-start.ts';
@@ -28,6 +29,8 @@ export interface Start {
   readonly isTemplate?: boolean;
   /** The view of the editor that the project opens on. */
   readonly opensOn?: 'sitemap' | 'styleguide';
+  /** Its pages, as a site map of the store has them. */
+  readonly outline?: string;
   /** The project is nothing but this power-up. */
   readonly powerupId?: string;
   /** What Veka is asked as soon as it is open. */
@@ -104,6 +107,11 @@ export function templateStart({ id, name, description, type, modeType, thumbnail
   const [kind, detail] = [modeType === boardMode ? 'board' : 'wire', categoryName(types[0] ?? '')] as const;
   return { id, name, description, kind, type: types, detail, thumbnailURL, imageURL, isTemplate: true };
 }
+
+export const siteMapStart = ({ id, name, description, outline }: SiteMapTemplateRecord): Start => {
+  const detail = counted(outline.split('\n').length, 'page');
+  return { ...blankSitemap, id, name, description, detail, type: [], outline };
+};
 
 export const powerupStart = ({ id, name, description, category, thumbnailURL }: PowerupRecord): Start => {
   const [type] = [[category]];

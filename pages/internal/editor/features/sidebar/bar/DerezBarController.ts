@@ -2,6 +2,7 @@ import './bar.css';
 import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
@@ -139,8 +140,8 @@ export class DerezBarController {
     if (path) await openFileWindow(path).catch(tellProblem);
   }
 
-  async openPrivateMove(tag: HTMLElement): Promise<void> {
-    await (await import('./bar-menus.ts')).openPrivateMove(this, tag);
+  async openPrivateMove(anchor: HTMLElement, project?: QZ_Project): Promise<void> {
+    await (await import('./bar-menus.ts')).openPrivateMove(this, anchor, project);
   }
 
   async openSideBarHandler(button: HTMLElement): Promise<void> {

@@ -1,29 +1,51 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { notice } from '#common/widgets/notice.ts';
+import type { NamedSpace } from '#subjects/notices/LogController.ts';
+import { openSharing } from '#subjects/sharing/open.ts';
 import { moveItem } from '#subjects/workspaces/items.ts';
+import { createSpace, ownSpaceTitle } from '#subjects/workspaces/spaces.ts';
 import { isListed, slimProject } from '../records.ts';
 import { rowIcon } from '../view/project-icons.ts';
 import type { DerezBarController } from './DerezBarController.ts';
 import { openPicker } from './picker.ts';
 
-/** A private board is shared by moving it to a space. */
-export async function openPrivateMove(bar: DerezBarController, tag: HTMLElement): Promise<void> {
+/** Only its owner sees a private board: sharing asks for whom, and moves it to where those see it. */
+export async function openPrivateMove(bar: DerezBarController, anchor: HTMLElement, project = bar.editor.projectObj): Promise<void> {
   const spaces = await QZ_DerezManager.getSpaceList(QZ_UserSession.getUser()).catch(tellProblem);
-  const { projectObj } = bar.editor;
-  if (!spaces || !projectObj) return;
+  if (!spaces || !project) return;
   const targets = spaces.filter(({ builtIn, privateSpace, permissionType }) => !builtIn && !privateSpace && permissionType !== 'Reviewer');
-  const choices = targets.map(({ id, title, clientid }) => ({
-    label: title,
+  const moveTo = async ({ id, title, clientid }: NamedSpace) => {
+    if (!(await moveItem(project, { id, title, clientid }, 'The board could not be moved.'))) return false;
+    Object.assign(project, { spaceId: id, company: clientid });
+    if (project.id === bar.editor.projectObj?.id) bar.takeSpace({ id, title, clientid }, false);
+    return true;
+  };
+  const invite = async () => {
+    const isOwnAlone = ({ permissionType, membersCount }: (typeof targets)[number]) => permissionType === 'Owner' && membersCount === 1;
+    const space = targets.find(isOwnAlone) ?? (await createSpace(ownSpaceTitle()).catch(tellProblem));
+    if (space && (await moveTo(space))) await openSharing({ project });
+  };
+  const createFor = async () => {
+    const { QZ_SpaceSettingsHost } = await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts');
+    let made: QZ_Atelion | undefined;
+    await QZ_SpaceSettingsHost.create((space) => {
+      made = space;
+    });
+    if (made && (await moveTo(made))) await openSharing({ space: made });
+  };
+  const choices = targets.map((space) => ({
+    label: `Everyone in ${space.title}`,
     icon: 'layout-grid' as const,
-    async run() {
-      if (!(await moveItem(projectObj, { id, title, clientid }, 'The board could not be moved.'))) return;
-      bar.takeSpace({ id, title, clientid }, false);
-      notice(`Moved to ${title}`, { icon: 'check' });
-    },
+    run: async () => (await moveTo(space)) && notice(`Moved to ${space.title}`, { icon: 'check' }),
   }));
-  openPicker(tag, choices, { title: 'Move to a space to share it', search: 'Search spaces', none: 'You have no space to move it to yet.' });
+  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: invite }, ...choices], {
+    title: 'Share with',
+    search: 'Search spaces',
+    extra: { label: 'New space…', run: createFor },
+  });
 }
 
 export async function openProjectList(bar: DerezBarController, button: HTMLElement): Promise<void> {

@@ -16,7 +16,6 @@ const settings = async () => (await import('#subjects/space-settings/QZ_SpaceSet
 
 /** What the user does to workspaces, and the dialogs that they share with boards. */
 export const spaceOperations = {
-  /** It opens on a first board. */
   async newSpace(): Promise<void> {
     let gid = '';
     await (await settings()).create(({ id }) => {
@@ -25,7 +24,6 @@ export const spaceOperations = {
     if (!gid) return;
     await this.fetchSpaces();
     this.setExpanded(gid, true);
-    if (this.listing.spaceOf(gid)) await this.createBoard(gid);
   },
 
   startSpaceRename(gid: string): void {

@@ -30,6 +30,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
     <div class="qz-side-tools qz-line">
       ${searchField('Search boards', { value: sidebar.search, write: (text) => sidebar.searchFor(text) })}
       <button class="qz-tool" aria-label="New board" @click=${() => sidebar.createBoard()}>${icon('plus')}</button>
+      <button class="qz-tool" aria-label="New project…" data-tooltip aria-haspopup="dialog" @click=${() => sidebar.openCreateDialog()}>${icon('template')}</button>
     </div>
     ${sidebar.live.draw()}
     <nav class="qz-scroll qz-list qzWSBody" aria-label="Spaces and boards">

@@ -1,0 +1,42 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
+import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
+import { asSpace } from '../records.ts';
+
+/** Every way to a new project: kits, templates, files, and what is made elsewhere. */
+export const creatingOperations = {
+  /** Offers this group first, or else that of the open board. `whenMade` runs before the window goes to the project. */
+  async openCreateDialog(group?: string, whenMade?: () => Promise<unknown>): Promise<void> {
+    const gid = group ?? this.currentGroupId;
+    const { DerezCreateController } = await keysWaitFor(import('#subjects/workspaces/create/DerezCreateController.ts'));
+    const creator = new DerezCreateController({
+      spaces: () => this.placesFrom(gid),
+      openSpace: () => null,
+      takesAllAnywhere: true,
+      openProject: async (project, key) => {
+        await whenMade?.();
+        void this.goToNew(project, key);
+      },
+    });
+    const project = await creator.openCreateDialog();
+    if (!project || this.bar.isLeaving) return;
+    const home = this.listing.homeGroupOf(project.spaceId);
+    if (home) this.revealProject(home, project.id);
+  },
+
+  async goToNew(project: QZ_Project, key?: string): Promise<void> {
+    await this.leaveWith(() => this.bar.leaveFor(() => QZ_WorkspaceDesktop.addressOf(project, { workspace: 'true' }, key)));
+  },
+
+  placesFrom(gid: string | null): QZ_Atelion[] {
+    const groups = this.listing.createTargets().map((target) => target.gid);
+    const [first, others] = [groups.filter((each) => each === gid), groups.filter((each) => each !== gid)];
+    const spaces = [...first, ...others].flatMap((each) => this.listing.spaceOf(each) ?? []);
+    const { company: clientid, username: creator } = QZ_UserSession.getUser();
+    const own = { id: 'default', title: 'Default space', builtIn: true, permissionType: 'Owner' as const, clientid, creator };
+    return [...spaces.map(asSpace), Object.assign(new QZ_Atelion(), own)];
+  },
+} satisfies ThisType<QZ_WorkspaceSidebarController>;
