@@ -119,3 +119,30 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
   await stranger.getByRole('button', { name: 'Post' }).click();
   await editor.getByText('Looks good').first().waitFor();
 });
+
+test('on a phone a prototype has the screen for itself, and its bars are a press away', async () => {
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const data = '<qzproject><page eid="first" pageName="Home"></page><page eid="second" pageName="Second"></page></qzproject>';
+  await projects.create(user, { id: 'App', title: 'App', drawingType: 'wireframe', data, projectType: 'uidrawing' });
+  const link = '<settings><property name="link" type="String">onclick:--:page:--:second</property></settings>';
+  for (const eid of ['first', 'second']) {
+    const tabs = component('QZ_Rectangle2', `tabs-${eid}`, 0, 700, 390, 60).replace('></', `>${link}</`);
+    const page = pageXML([tabs]).replace('w="0" h="0"', 'w="390" h="760" overrideSize="true" sizeType="custom"');
+    await projects.savePage(user, { projectid: 'App', eid, name: eid, data: page });
+  }
+  await projects.updateProjectPublic(user, { id: 'App', share: true }, null);
+  const stranger = await openStranger();
+  await stranger.setViewportSize({ width: 390, height: 760 });
+  await stranger.goto(`${await app.serviceUrl()}view/App`);
+  const boxOfTabs = (eid: string) => stranger.locator(`#tabs-${eid}`).boundingBox();
+  await expect.poll(() => boxOfTabs('first')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+  await stranger.locator('#tabs-first').click();
+  await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+  await stranger.getByRole('button', { name: 'Show the bars' }).click();
+  await stranger.getByRole('button', { name: 'Comment', exact: true }).waitFor();
+  await stranger.getByRole('button', { name: 'Fill the screen' }).click();
+  await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+});

@@ -67,6 +67,8 @@ export class EditorState {
   readonly RESTRICT_SIZE_LIMIT = longestSide;
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
+  /** On a phone a visitor has the prototype alone, until they ask for the bars. */
+  isBarWanted = true;
   /** The root element of what is copied. */
   readonly copyRoot: 'latticocopy' | 'mindcovecopy' = 'latticocopy';
   /** Whether selecting opens the full panel, or only the quick toolbar. */

@@ -18,8 +18,11 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   Object.assign(main, { PUBLIC: true, VIEWER: true, loadPictureViewer });
   Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
   if (pageId && isAtStart) writeAddress({ page: pageId });
-  // On a phone the open list of pages would leave no room for the page.
-  if (matchMedia('(max-width: 560px)').matches) writeAddress({ sidebar: 'off' });
+  if (matchMedia('(max-width: 560px)').matches) {
+    // The open list of pages would leave no room for the page.
+    writeAddress({ sidebar: 'off' });
+    editor.isBarWanted = isEmbedded || qz_main.IDEAMODE === true;
+  }
 
   await main.onLoadInterface(new ServiceStore(id, company));
   if (!editor.pageloaded) return;

@@ -34,7 +34,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   protected layout(): unknown {
     const { editor } = this;
-    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}</div>`;
+    return html`<div class="qz-window ${editor.fillsWindow ? 'is-filled-by-page' : ''}">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}</div>`;
   }
 
   /** The canvas with all that lies over it. */

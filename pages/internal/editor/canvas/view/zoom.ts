@@ -91,9 +91,15 @@ export const zoomOperations = {
     this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
   },
 
+  /** The page has the whole window. */
+  get fillsWindow(): boolean {
+    // Also while the next page is on its way.
+    return !this.isBarWanted && !this.SPECMODE && !this.SELECTMODE && !this.CURRENTMODE && !this.loadingProblem;
+  },
+
   /** How much of the canvas no bar lies on, from its top; in pixels. */
   get clearHeight(): number {
-    return this.canvas.holder.clientHeight - (this.isViewing ? viewingBar : 0);
+    return this.canvas.holder.clientHeight - (this.isViewing && !this.fillsWindow ? viewingBar : 0);
   },
 
   /** What fitting shows, in page units: the whole page. */
@@ -119,10 +125,11 @@ export const zoomOperations = {
     if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
     this.fitted = page;
     const isPhone = clientWidth < phoneWidth;
-    const edge = isPhone ? 16 : this.pageAreaPadding / 2;
+    const edge = this.fillsWindow ? 0 : isPhone ? 16 : this.pageAreaPadding / 2;
+    const most = this.fillsWindow ? largest : this.largestFit;
     const [across, down] = [(clientWidth - edge) / pageSize.width, (clearHeight - edge) / pageSize.height];
     const isLong = isPhone || down < Math.min(1, across) / 2;
-    this.SCALE = Math.max(smallest, Math.floor(Math.min(this.largestFit, across, isLong ? 1 : down) * 100) / 100);
+    this.SCALE = Math.max(smallest, Math.floor(Math.min(most, across, isLong ? most : down) * 100) / 100);
     this.zoomPage();
     this.showBox(this.boxToFit);
   },
@@ -174,7 +181,7 @@ export const zoomOperations = {
     this.view?.renderNow();
     const room = (canvas: number, length: number) => {
       const free = canvas - Math.round(length * this.SCALE);
-      return free >= 0 ? free / 2 : this.pageAreaPadding / 2;
+      return free >= 0 ? free / 2 : this.fillsWindow ? 0 : this.pageAreaPadding / 2;
     };
     const left = area.offsetLeft + x * this.SCALE - room(holder.clientWidth, width);
     const top = area.offsetTop + y * this.SCALE - room(this.clearHeight, height);

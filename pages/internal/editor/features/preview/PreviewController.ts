@@ -1,8 +1,9 @@
 import './preview.css';
 import { html, nothing } from 'lit';
 import type { Box } from '#common/utils/geometry.ts';
+import { icon } from '#common/icons.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { checkBox } from '#common/widgets/controls.ts';
+import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { hasItems, itemsOf } from '../../components/base/items.ts';
 import { isSameSource, isShown, isUnder, linkBoxes, shownBox, sourcesAt } from '../../components/base/link-sources.ts';
@@ -17,6 +18,8 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { Stage } from './Stage.ts';
 
 const flashTime = 500;
+/** As wide is the window of a phone. */
+const phone = 560;
 
 /** Plays the prototype, `qz_main.previewController`. */
 export class PreviewController {
@@ -74,6 +77,16 @@ export class PreviewController {
   /** Floats below the page. */
   bar(): unknown {
     if (!this.played || !this.isPlaying) return nothing;
+    const { editor } = this;
+    const showBars = (isWanted: boolean) => async () => {
+      editor.isBarWanted = isWanted;
+      editor.view?.renderNow();
+      await editor.whenSidesRest();
+      editor.fitted = null;
+      editor.fitForViewing();
+    };
+    if (editor.fillsWindow)
+      return html`<button class="qz-tool preview-more" aria-label="Show the bars" @click=${showBars(true)}>${icon('dots')}</button>`;
     const flag = (name: 'showLinks' | 'showAnnotations', then: () => void) => ({
       value: this[name],
       write: (value: boolean) => {
@@ -93,6 +106,7 @@ export class PreviewController {
         'Annotations',
         flag('showAnnotations', () => this.toggleAnnotations()),
       )}
+      ${qz_main.PUBLIC && innerWidth <= phone ? toolButton('Fill the screen', 'arrows-maximize', showBars(false)) : nothing}
     </div>`;
   }
 
