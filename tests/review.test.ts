@@ -4,8 +4,12 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-review');
 await mkdir(pictures, { recursive: true });
@@ -207,4 +211,26 @@ test('two write the document at once and nothing is lost, not even what is typed
     insert: 'Pay now',
     attributes: { link: '@design/QZ_Button2/pay/first' },
   });
+});
+
+test('a comment on another page is counted, marked in the list of pages and a press away', async () => {
+  const app = await startApplication();
+  const service = await app.service();
+  const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace')];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const data = '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>';
+  await projects.create(ada, { id: 'Shop', title: 'Shop', drawingType: 'wireframe', projectType: 'uidrawing', data });
+  for (const eid of ['first', 'second']) await projects.savePage(ada, { projectid: 'Shop', eid, name: eid, data: '' });
+  await projects.addCollaborator(ada, 'Shop', grace.username, 'Reviewer');
+  const comment = { id: 'c', projectid: 'Shop', pageid: 'second', message: 'Where is the cart?', creatorName: 'Grace' };
+  await service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', grace).addFeedback(grace, comment);
+  const editor = await openEditor(app, ada, { id: 'Shop', company: ada.company });
+  await press(editor, 'Pages');
+  await editor.getByRole('treeitem', { name: 'Second' }).getByTitle('Comments').waitFor();
+  const mode = editor.getByRole('button', { name: 'Comment', exact: true });
+  await expect.poll(() => mode.getAttribute('aria-description')).toBe('1');
+  await mode.click();
+  await shoot(editor, 'other-pages');
+  await press(editor, '1 comment on other pages');
+  await editor.getByRole('article').getByText('Where is the cart?').waitFor();
 });

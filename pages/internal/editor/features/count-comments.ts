@@ -5,6 +5,9 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 
 let requests = 0;
 
+/** On all pages. */
+export const commentsOfProject = (): number => QZ_PagePool.getPages().data.reduce((sum, { comments = 0 }) => sum + comments, 0);
+
 /** Gives every page its number of `comments`. Without an answer the numbers stay. */
 export async function countComments(editor: EditorController): Promise<void> {
   const { id = '', company = '' } = editor.projectObj ?? {};

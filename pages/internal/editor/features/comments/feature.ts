@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
-import { countComments } from '../count-comments.ts';
+import { commentsOfProject, countComments } from '../count-comments.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -23,7 +23,7 @@ export const comments: Feature = {
     title: 'Comment',
     icon: 'message-circle',
     isOffered: () => hasComments(),
-    count: ({ page }) => page?.comments ?? 0,
+    count: commentsOfProject,
     isOn: (editor) => editor.CURRENTMODE === 'comment',
     enter: controller.run((comments) => comments.openCommentHandler()),
     leave: (editor) => editor.clearModes(),

@@ -5,6 +5,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import { counted } from '#common/utils/amounts.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { checkBox, dropDown, toolButton } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -12,6 +13,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { tabs } from '#common/widgets/tabs.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { commentsOfProject } from '../count-comments.ts';
 import type { CommentController } from './CommentController.ts';
 import { Draft, threadOf } from './Draft.ts';
 
@@ -30,6 +32,7 @@ export const panelOperations = {
       },
     });
     const count = lists.commentCollection?.length;
+    const total = commentsOfProject();
     return html`<section class="comment-panel" aria-label="Comments">
       <div class="qz-side-head"><h2 class="qz-heading qz-grow">Comments</h2>${toolButton('Close comments', 'x', () => editor.clearModes())}</div>
       <div class="qz-line comment-tools">
@@ -38,7 +41,7 @@ export const panelOperations = {
       </div>
       ${qz_main.PUBLIC ? html`<div class="comment-tools">${this.visitorBox()}</div>` : nothing}
       ${this.strayDraft()}
-      ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: 'All pages' }, this.list())}
+      ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: total ? `All pages (${total})` : 'All pages' }, this.list())}
     </section>`;
   },
 
@@ -78,7 +81,19 @@ export const panelOperations = {
     if (!comments) return html`<div class="comment-list">${skeleton()}</div>`;
     if (comments.length === 0) {
       const text = lists.filter === 'all' && !qz_main.PUBLIC ? 'Click on the page to comment, or drag to point at something.' : undefined;
-      return emptyState(lists.filter === 'all' ? 'No comments yet' : `No ${lists.filter} comments`, { icon: 'message-circle', text });
+      const others = isAll ? 0 : commentsOfProject();
+      const showAll = () => {
+        this.commentFilter = 'allpages';
+        this.editor.redraw();
+      };
+      const actions = others
+        ? html`<button class="qz-btn" @click=${showAll}>${counted(others, 'comment')} on other pages</button>`
+        : undefined;
+      return emptyState(lists.filter === 'all' ? 'No comments yet' : `No ${lists.filter} comments`, {
+        icon: 'message-circle',
+        text,
+        actions,
+      });
     }
     const loadCommentsOnScroll = ({ currentTarget }: Event) => {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { Tree } from '#common/widgets/lists/tree.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
-import { pagePicture } from '../../window/page-picture.ts';
+import { commentBadge, pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';
 
 /** The tree of pages, in which they are opened, renamed and moved. Each has a menu, also by a right click. */
@@ -23,6 +23,7 @@ export function createTree(pages: PageController): Tree<PageItem> {
     onMove: (items) => void pages.onDragEnd(items),
     onDelete: ([item, other]) => item && !other && pages.canChangePages && void pages.deletePage(item.page),
     tools: (item) => [
+      commentBadge(item.page.comments),
       !item.page.folder && !item.page.navHide && editor.isEditing
         ? html`<button class="qz-tool is-small" aria-label="Preview" @click=${() => pages.previewPage(item)}>${icon('player-play')}</button>`
         : nothing,

@@ -17,8 +17,8 @@ export const listingOperations = {
   /** Brings the tree up to date, where it is not. */
   refreshTree(): void {
     const pages = QZ_PagePool.getPages().data;
-    const entries = pages.map(({ eid, pageName, parentPage, navHide, masterPage }) =>
-      [eid, parentPage, navHide, masterPage, pageName].join(' '),
+    const entries = pages.map(({ eid, pageName, parentPage, navHide, masterPage, comments }) =>
+      [eid, parentPage, navHide, masterPage, comments, pageName].join(' '),
     );
     const present = [this.editor.isViewing, ...entries].join('\n');
     if (present !== this.listed) this.listPages();

@@ -1,7 +1,7 @@
 import './preview.css';
 import { html, nothing } from 'lit';
-import type { Box } from '#common/utils/geometry.ts';
 import { icon } from '#common/icons.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';

@@ -87,7 +87,8 @@ export class QZ_BoardStarter {
     if (!board || this.busy) return;
     this.busy = true;
     const options = { spaceid: board.spaceId, company: board.company, title: this.hasTypedName ? board.title : '' };
-    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, () => this.trashIfBlank())) ?? false;
+    this.busy =
+      (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, () => this.trashIfBlank())) ?? false;
   }
 
   private async trashIfBlank(): Promise<void> {
