@@ -1,8 +1,9 @@
 import { z } from 'zod';
+import { clamp } from '../clamp.ts';
 import { isRecord } from '../plain-data.ts';
 import { fillRows } from '../powerups/simulator/cards.ts';
 import { constants, functions } from '../powerups/simulator/functions.ts';
-import type { View } from '../powerups/simulator/model.ts';
+import { type ControlName, controls, type View } from '../powerups/simulator/model.ts';
 import { numberOf } from '../powerups/simulator/runs.ts';
 import { problemOf } from '../powerups/simulator.ts';
 import { name, sentence } from './limits.ts';
@@ -18,6 +19,11 @@ const cardTypes = [
   ...['scatter', 'sensitivity', 'distribution', 'mapregions', 'mappoints'],
 ] as const;
 
+/** Of a control that offers values to choose from. */
+const choice = z.object({ label: z.string().min(1).max(40), value: z.number() });
+
+const sides = ['right', 'left', 'bottom'] as const;
+
 export const simulationLimits = { knobs: 14, quantities: 16, results: 30, cards: 14 } as const;
 
 const shape = z.object({
@@ -26,7 +32,15 @@ const shape = z.object({
   unit: name,
   steps: z.int().min(2).max(1000),
   knobs: z
-    .array(z.object({ id, label: name, value: z.number(), min: z.number(), max: z.number(), shown }))
+    .array(
+      z.object({
+        ...{ id, label: name, value: z.number(), min: z.number(), max: z.number(), shown },
+        control: z.enum(controls).default('slider'),
+        /** The heading above it; empty for none. */
+        group: z.string().max(40).default(''),
+        choices: z.array(choice).max(8).default([]),
+      }),
+    )
     .min(1)
     .max(simulationLimits.knobs),
   quantities: z
@@ -38,9 +52,12 @@ const shape = z.object({
     .array(z.object({ type: z.enum(cardTypes), title: name, shows: z.array(id).min(1).max(12), places: z.array(name).max(12) }))
     .min(1)
     .max(simulationLimits.cards),
+  /** Where the controls stand, and how many cards lie side by side. */
+  layout: z.object({ controls: z.enum(sides), columns: z.int().min(2).max(6) }).default({ controls: 'right', columns: 4 }),
 });
 
-export type SimulationAnswer = z.output<typeof shape>;
+/** Agents may leave out how it is controlled and arranged. */
+export type SimulationAnswer = z.input<typeof shape>;
 
 /** One that does not run is asked for again, with the reason. */
 export const simulation = shape.superRefine((answer, context) => {
@@ -77,21 +94,30 @@ const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filte
 /** The stored model. What the AI does not know of a thing, such as its control, stays with its name. */
 export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
   const before = isRecord(present) ? present : {};
-  const known = (list: string, id: string) => recordsIn(before[list]).find((item) => item.id === id);
-  const { title, about, unit, steps, knobs, quantities, results, cards } = isRecord(present) ? answer : withOwnNames(answer);
-  const views = new Set(recordsIn(before.views));
-  /** Several cards may have one title. */
-  const takeView = (card: Card) => {
-    const found = [...views].find(({ type, title = type }) => type === card.type && title === card.title);
-    if (found) views.delete(found);
+  const taken = new Set<Stored>();
+  /** Several things may have one name. */
+  const take = (list: string, isMeant: (item: Stored) => boolean) => {
+    const found = recordsIn(before[list]).find((item) => !taken.has(item) && isMeant(item));
+    if (found) taken.add(found);
     return found;
   };
+  const known = (list: string, id: string) => take(list, (item) => item.id === id);
+  const { title, about, unit, steps, knobs, quantities, results, cards, layout } = isRecord(present) ? answer : withOwnNames(answer);
+  const arranged = layout && changedFields(layoutOf(before), layout);
   return {
     ...before,
     title,
     description: about,
     time: { ...Object(before.time), steps, unit },
-    parameters: knobs.map(({ shown, ...knob }) => ({ ...known('parameters', knob.id), ...knob, ...(shown && { format: shown }) })),
+    ...(arranged && { layout: { ...Object(before.layout), ...arranged } }),
+    parameters: knobs.map(({ shown, control: wanted, group, choices = [], ...knob }) => {
+      const parameter = known('parameters', knob.id);
+      // Without anything to choose from it would be an empty list.
+      const control = /^se/.test(wanted ?? '') && choices.length === 0 ? 'slider' : wanted;
+      const changed = changedFields(controlOf(parameter), { control, group, choices });
+      const { choices: options, ...rest } = changed ?? {};
+      return { ...parameter, ...knob, ...(shown && { format: shown }), ...rest, ...(options && { options }) };
+    }),
     state: quantities.map(({ id, label, start, shown }) => ({
       ...known('state', id),
       id,
@@ -109,7 +135,7 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
     })),
     views: isRecord(present)
       ? cards.map((card) => {
-          const view = takeView(card);
+          const view = take('views', ({ type, title = type }) => type === card.type && title === card.title);
           return view ? keepEntries(view, viewOf(card)) : viewOf(card);
         })
       : fillRows(cards.map(viewOf), 4),
@@ -135,6 +161,29 @@ function withOwnNames(answer: SimulationAnswer): SimulationAnswer {
       return card.type === 'sensitivity' ? { ...card, shows: [startOf(first), ...others] } : card;
     }),
   };
+}
+
+/** How the user turns a parameter, also where it does not say so. */
+function controlOf({ control, group, options }: Stored = {}) {
+  const choices = (Array.isArray(options) ? options : []).map((option) => {
+    const { value, label } = isRecord(option) ? option : { value: option, label: undefined };
+    return { label: String(label ?? value), value: numberOf(value as string) };
+  });
+  const known = controls.find((name) => name === control);
+  return { control: known ?? ('slider' satisfies ControlName), group: typeof group === 'string' ? group : '', choices };
+}
+
+function layoutOf({ layout }: Stored) {
+  const { columns, controls: side } = Object(layout);
+  return { controls: sides.find((name) => name === side) ?? sides[0], columns: clamp(Number.parseInt(columns, 10) || 4, 2, 6) };
+}
+
+/** Only what is said otherwise than it was; nothing where all is the same. */
+function changedFields<Fields extends object>(before: Fields, now: Partial<Fields>): Partial<Fields> | undefined {
+  const changed = Object.entries(now).filter(
+    ([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(Reflect.get(before, name)),
+  );
+  return changed.length > 0 ? (Object.fromEntries(changed) as Partial<Fields>) : undefined;
 }
 
 /** An entry of a list may say more than its name, such as how it is drawn or where it lies. */
@@ -172,7 +221,7 @@ function viewOf({ type, title, shows, places }: Card): View & Stored {
 }
 
 /** The model that is there, as the AI would have written it. */
-export function answerOf(present: unknown): SimulationAnswer {
+export function answerOf(present: unknown): z.output<typeof shape> {
   const spec = isRecord(present) ? present : {};
   const rules = recordsIn(spec.rules);
   const time = Object(spec.time);
@@ -186,7 +235,7 @@ export function answerOf(present: unknown): SimulationAnswer {
     knobs: recordsIn(spec.parameters).map((parameter) => {
       const value = numberOf(parameter.value);
       const [min, max] = [Number(parameter.min ?? Math.min(0, value)), Number(parameter.max ?? (2 * value || 1))];
-      return { ...named(parameter), value, min, max };
+      return { ...named(parameter), value, min, max, ...controlOf(parameter) };
     }),
     quantities: recordsIn(spec.state).map((state) => ({
       ...named(state),
@@ -195,6 +244,7 @@ export function answerOf(present: unknown): SimulationAnswer {
     })),
     results: recordsIn(spec.derived).map((derived) => ({ ...named(derived), formula: text(derived.expr) })),
     cards: recordsIn(spec.views).map(cardOf),
+    layout: layoutOf(spec),
   };
 }
 

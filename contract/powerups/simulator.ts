@@ -1,7 +1,7 @@
 import type { LngLat } from '../maps.ts';
 import { isRecord } from '../plain-data.ts';
 import { type Changes, type DocumentForm, encodedJSON } from './document.ts';
-import { type Model, normalize, seriesOf, type View } from './simulator/model.ts';
+import { type Model, normalize, type Parameter, seriesOf, type View } from './simulator/model.ts';
 import { compileSpec, run } from './simulator/runs.ts';
 
 /** A model with the cards that show it, as it is stored. */
@@ -37,6 +37,14 @@ export const changes = {
   /** Only the value: the rest of the model stays as it was written. */
   setvalue(simulation: Simulation, { id, value }: { id: string; value: number }): void {
     for (const parameter of parametersOf(simulation)) if (parameter.id === id) parameter.value = value;
+  },
+  /** How the user turns a parameter, and under which heading. Only the fields that are named change. */
+  setcontrol(simulation: Simulation, { id, ...fields }: { id: string } & Partial<Pick<Parameter, 'control' | 'group' | 'options'>>): void {
+    for (const parameter of parametersOf(simulation)) if (parameter.id === id) Object.assign(parameter, fields);
+  },
+  /** Where the controls stand, and how many cards lie side by side. */
+  setlayout({ spec }: Simulation, fields: { controls?: string; columns?: number }): void {
+    if (spec) spec.layout = { ...Object(spec.layout), ...fields };
   },
   settitle({ spec }: Simulation, { title }: { title: string }): void {
     if (spec) spec.title = title;

@@ -237,9 +237,14 @@ test('a changed design keeps what no line speaks of, and its words can be read o
   ];
   const present = { title: 'Concert', page: { id: 'page', w: 1000, h: 1000, bg: '#ffffff', els } };
   const { title, lines } = changes.read(present);
-  expect(lines.map(({ text }) => text)).toEqual(['Concert', '12 June / 7 pm', 'Background colour: #ffffff']);
-  const [name, date, ground] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
-  const changed = [name, { text: 'Free entry' }, date, { ...ground, text: 'Background colour: #0b1f3a' }];
+  expect(lines.map(({ text }) => text)).toEqual([
+    'picture: photo | at: 0 0 | area: 100 30',
+    'Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40',
+    '12 June / 7 pm | size: 4 | colour: #111111 | font: Inter | at: 10 60',
+    'Background colour: #ffffff',
+  ]);
+  const [photo, name, date, ground] = lines as [Line, Line, Line, Line];
+  const changed = [photo, name, { text: 'Free entry' }, date, { ...ground, text: 'Background colour: #0b1f3a' }];
   const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
   expect(page).toMatchObject({
     id: 'page',
@@ -251,8 +256,28 @@ test('a changed design keeps what no line speaks of, and its words can be read o
       { text: 'Free entry', size: 80, color: '#ffffff', y: 532 },
     ],
   });
-  const misplaced = changes.write({ title, lines: [name, date, { ...ground, text: 'Free entry' }] }, present);
+  const misplaced = changes.write({ title, lines: [photo, name, date, { ...ground, text: 'Free entry' }] }, present);
   expect(JSON.parse(String(misplaced.generateddesign)).page).toMatchObject({ bg: '#ffffff', els: [{}, {}, { text: 'Free entry' }, {}] });
+});
+
+test('sizes, colours and places of a design change by themselves, and shapes and pictures are added behind the words', () => {
+  const { changes } = writers.get('design') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const title = { id: 'name', type: 'text', text: 'Concert', x: 100, y: 400, w: 800, h: 100, size: 80, color: '#111111', ls: 0.1 };
+  const present = { title: 'Concert', page: { id: 'page', w: 1000, h: 1000, bg: '#ffffff', els: [title] } };
+  const [name, ground] = changes.read(present).lines as [Line, Line];
+  const lines = [
+    { ...name, text: 'Concert | size: 12 | colour: red' },
+    { text: 'shape: circle | colour: #ffe27a | at: 70 10 | area: 20 20' },
+    { text: 'picture: A choir | at: 0 0 | area: 100 30' },
+    ground,
+  ];
+  const { page } = JSON.parse(String(changes.write({ title: 'Concert', lines }, present).generateddesign));
+  expect(page.els).toMatchObject([
+    { type: 'shape', shape: 'ellipse', fill: '#ffe27a', x: 700, y: 100, w: 200, h: 200 },
+    { type: 'image', prompt: 'A choir', x: 0, y: 0, w: 1000, h: 300 },
+    { ...title, size: 120, h: 150, color: '#e5484d' },
+  ]);
 });
 
 test('a changed wireframe is a list of steps: a field stands above the button of its form, and the bar has the new title', () => {

@@ -4,9 +4,6 @@ export type Text = ElementOf<'text'>;
 
 export const isText = (element: DesignPage['els'][number]): element is Text => element.type === 'text' && !element.hidden && !element.lock;
 
-export const inOneLine = (text: string): string => text.replaceAll('\n', ' / ');
-export const inLines = (text: string): string => text.replaceAll(' / ', '\n');
-
 /** A new text in the look of the one before it, and below that. */
 export function addText(page: DesignPage, text: string, before: Text | undefined): Text {
   const size = Math.round(page.w * 0.036);

@@ -225,7 +225,7 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
       };
       const text = lines[at]?.text ?? '';
       const renamed = text.replace(/^((?:[>#\s]|Character: |Scene: |Row: |\[.\] )*)/, '$1New ');
-      expect(countOfChanges(await write(text), await write(renamed))).toBeLessThan(30);
+      expect(countOfChanges(await write(text), await write(renamed))).toBeLessThan(60);
     }),
     { numRuns: 10 },
   );

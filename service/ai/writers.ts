@@ -228,6 +228,8 @@ const marks = [
   /^\d+ \w+: \w+/m,
   /^\d+ (button|card): /m,
   / colour: #/,
+  / \| size: /,
+  / \| status: /,
   /^\d+ .* \| .*\.$/m,
   / m²$/m,
   /^\d+ .+ \| /m,

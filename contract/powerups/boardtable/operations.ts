@@ -20,7 +20,7 @@ export type TableOp = (
 
 /** So many pictures are drawn in one go. */
 export const mostPictures = 5;
-/** A small model loses count of more. */
+/** As many as a prompt for another program has of a table. */
 const mostRows = 30;
 
 export const cellKey = (rowId: string, fieldId: string): string => `${rowId} ${fieldId}`;
@@ -56,6 +56,8 @@ export interface OpRequest {
     readonly names: readonly string[];
     readonly lines: readonly Line[];
   };
+  /** So many rows wait for the next time. */
+  readonly left?: number;
 }
 
 /** What is asked for an operation, or why it cannot be. */
@@ -99,7 +101,7 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
   const field = op.kind === 'fill' ? findField(table, op.col) : undefined;
   if (op.kind === 'fill' && !field) return { msg: 'This field is gone.' };
   const all = field && op.kind === 'fill' && !op.replace ? emptyRows(table, field) : rowsWithContent(table);
-  const rows = all.slice(0, field && isOfPictures(field) ? mostPictures : mostRows);
+  const rows = field && isOfPictures(field) ? all.slice(0, mostPictures) : all;
   if (rows.length === 0) return { msg: 'There is nothing to fill.' };
   const what = field ? `the field "${field.name}" (${field.type})` : 'a new field, with its name and type,';
   const prompt = `Write ${what} for each of these ${rows.length} rows.${own} ${answer}, with this one field and one row for each, in their order. The rows: ${data(rows)}`;
@@ -107,6 +109,7 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
     prompt,
     op: { ...op, rows: rows.map(({ id }) => id), cells: field ? rows.map(({ id }) => cellKey(id, field.id)) : ['field'] },
     wanted: { ...(field && { field: field.name, type: field.type }), names, lines: rows.map((row) => lineOf(row, field)) },
+    left: all.length - rows.length,
   };
 }
 

@@ -1,16 +1,18 @@
 import { design } from '#contract/ai/design.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '#contract/powerups/design.ts';
+import { cleanPage, type DesignPage, textColorFor } from '#contract/powerups/design.ts';
+import { colourIn } from '../colour-in.ts';
+import { linesOfPage, writePage } from '../design-lines.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
-import { addText, inLines, inOneLine, isText } from '../page-texts.ts';
+import { isText } from '../page-texts.ts';
 import { layOutPoster } from '../poster.ts';
 import { piecesOfPoster } from '../poster-pieces.ts';
-import { type Lines, writer } from '../writer.ts';
+import { type Line, type Lines, writer } from '../writer.ts';
 
 const ground = 'Background colour: ';
 
-/** The texts of a page are lines, and so is its ground; all else of it stays untouched. */
+/** All that lies on a page is a line, and so is its ground. */
 export default writer({
   asked: ['QZ_Design_ID', 'gendesigner2'],
   answers: design,
@@ -41,31 +43,23 @@ const sideOf = (value: unknown) => (typeof value === 'number' && value >= 16 && 
 const pageIn = (present: unknown): DesignPage => cleanPage(isRecord(present) ? present.page : undefined);
 
 function read(present: unknown): Lines {
-  const { bg, els } = pageIn(present);
-  const texts = els.filter(isText).sort((one, other) => one.y - other.y);
+  const page = pageIn(present);
   const title = isRecord(present) ? String(present.title ?? '') : '';
-  const lines = texts.map((element) => ({ text: inOneLine(element.text), of: els.indexOf(element) }));
-  return { title, lines: [...lines, ...(typeof bg === 'string' ? [{ text: ground + bg, of: 'ground' }] : [])] };
+  const { bg } = page;
+  return { title, lines: [...linesOfPage(page), ...(typeof bg === 'string' ? [{ text: ground + bg, of: 'ground' }] : [])] };
 }
 
 function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const page = pageIn(present);
-  const color = lines.find(({ of }) => of === 'ground')?.text.match(/#[0-9a-f]{6}\b/i)?.[0];
-  if (isColor(color) && color !== page.bg) recolour(page, color);
-  const old = [...page.els];
-  const stays = new Set(lines.map(({ of }) => of));
-  page.els = old.filter((element, index) => !isText(element) || stays.has(index));
-  let before: ElementOf<'text'> | undefined = page.els.find(isText);
-  for (const { of, text } of lines) {
-    const known = typeof of === 'number' ? old[of] : undefined;
-    const words = inLines(text);
-    // Words in place of the colour are meant for the page: a small model counts the ground as its last text.
-    if (of === undefined || (of === 'ground' && !text.includes('#'))) before = addText(page, words, before);
-    else if (known?.type === 'text') {
-      if (text !== inOneLine(known.text)) known.text = words;
-      before = known;
-    }
-  }
+  const said = lines.find(({ of }) => of === 'ground')?.text;
+  const color = said === ground + page.bg ? undefined : colourIn(said ?? '');
+  // Words in place of the colour are meant for the page: a small model counts the ground as its last text.
+  const isGround = ({ of, text }: Line) => text.startsWith(ground) || (of === 'ground' && text.includes('#'));
+  writePage(
+    page,
+    lines.filter((line) => !isGround(line)).map((line) => (line.of === 'ground' ? { text: line.text } : line)),
+  );
+  if (color) recolour(page, color);
   return { generateddesign: JSON.stringify({ title, page, isChanged: true }) };
 }
 

@@ -10,11 +10,20 @@ import { type Lines, writer } from '../writer.ts';
 export default writer({
   asked: ['QZ_FloorPlan_ID'],
   answers: floorPlan,
-  reply: ({ title, rooms }) => answer(title, layOutRooms(rooms.map(({ name, ...room }) => ({ ...room, label: name })))),
+  reply({ title, rooms }, { data }) {
+    const theme = themeIn(String(data.userPrompt ?? data.prompt ?? ''));
+    return answer(title, { ...layOutRooms(rooms.map(({ name, ...room }) => ({ ...room, label: name }))), ...(theme && { theme }) });
+  },
   changes: { as: 'lines', read, write },
 });
 
 const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
+
+/** "Blueprint of a workshop", "Sketched floor plan of a cabin". */
+function themeIn(words: string): string | undefined {
+  if (/\b(?:blueprint|blaupause)/i.test(words)) return 'blueprint';
+  return /\b(?:sketch|skizz|hand-?drawn)/i.test(words) ? 'marker' : undefined;
+}
 
 function planIn(present: unknown) {
   const { title, ...plan } = Object(present) as Record<string, unknown>;

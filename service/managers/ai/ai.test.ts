@@ -1,6 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AIAnswer } from '#contract/ai/requests.ts';
+import { answerOf } from '#contract/ai/simulation.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -41,7 +42,7 @@ async function join(user: UserRecord) {
       send('gencompdata', { comptype, compid: 'c', data: { prompt: 'a trip', ...data } }),
     answer: (reqid: string) =>
       vi.waitFor(() => {
-        const found = heard.find((message) => message.reqid === reqid) as AIAnswer | undefined;
+        const found = heard.find((message) => message.reqid === reqid && message.cmd !== 'aiprogress') as AIAnswer | undefined;
         expect(found).toBeDefined();
         return found as AIAnswer;
       }, 30_000),
@@ -92,30 +93,56 @@ test('what stands on the board is marked as content, and cannot end its mark', a
   expect(words).toMatch(/<\/content>\\n\\nwe went"/);
 });
 
+/** A simulation with two cards, as its component tells it. */
+const shop = {
+  title: 'Shop',
+  description: 'Sales',
+  time: { steps: 2, unit: 'day' },
+  parameters: [{ id: 'price', label: 'Price', value: 2, min: 0, max: 4 }],
+  state: [{ id: 'sales', label: 'Sales', init: '0' }],
+  rules: [{ target: 'sales', expr: 'sales + price' }],
+  views: ['Sales', 'Again'].map((title) => ({ type: 'metric', title, value: 'sales' })),
+};
+
 test('a model that copies what it should change is asked once more; what it says goes is left out', async () => {
-  const rain = { title: 'Rain', labels: ['May', 'June'], series: [{ name: 'Oslo', values: [3, 4] }] };
-  script = () => JSON.stringify({ change: 'June goes.', goes: model.asked.length > 1 ? ['June'] : [], result: rain });
+  script = () => JSON.stringify({ change: 'Again goes.', goes: model.asked.length > 1 ? ['Again'] : [], result: answerOf(shop) });
   const window = await join(ada);
-  const present = { title: 'Rain', data: 'Legends,May,June\nOslo,3,4' };
-  await window.ask({ reqid: 'copy', userPrompt: 'no June', present }, 'QZ_VerticalBarChart');
+  await window.ask({ reqid: 'copy', userPrompt: 'sales only once', present: shop }, 'QZ_DataSimulator_ID');
   const { data } = await window.answer('copy');
-  expect(JSON.parse(String(data?.generatedcharts))).toEqual({ title: 'Rain', data: 'Legends,May\nOslo,3' });
+  expect(JSON.parse(String(data?.generatedsimulation)).views).toEqual(shop.views.slice(0, 1));
   expect(model.asked).toHaveLength(2);
 });
 
 test('what a model has kept in a changed answer stays, whatever it says of it', async () => {
-  const series = [
-    { name: 'Oslo', values: [3] },
-    { name: 'Rome', values: [1] },
-  ];
-  script = () => JSON.stringify({ change: 'Rome is new.', goes: ['Oslo'], result: { title: 'Rain', labels: ['May'], series } });
+  const result = { ...answerOf(shop), title: 'Market' };
+  script = () => JSON.stringify({ change: 'It is a market.', goes: ['Again'], result });
   const window = await join(ada);
-  await window.ask(
-    { reqid: 'more', userPrompt: 'and Rome', present: { title: 'Rain', data: 'Legends,May\nOslo,3' } },
-    'QZ_VerticalBarChart',
-  );
+  await window.ask({ reqid: 'more', userPrompt: 'a market', present: shop }, 'QZ_DataSimulator_ID');
   const { data } = await window.answer('more');
-  expect(JSON.parse(String(data?.generatedcharts)).data).toBe('Legends,May\nOslo,3\nRome,1');
+  expect(JSON.parse(String(data?.generatedsimulation))).toMatchObject({ title: 'Market', views: shop.views });
+});
+
+test('every line of a long list is written anew in portions, and the user hears how far it is and what was left', async () => {
+  const names = Array.from({ length: 45 }, (_, index) => `Thing ${index + 1}`);
+  const texts = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, index) => [`${index + 1}`, `Ding ${index + 1}`]));
+  script = (request) => {
+    const said = JSON.stringify(request.messages.at(-1));
+    if (!said.includes('Thing')) return '{"wish":"translate"}';
+    // The last portion never comes.
+    return said.includes('Thing 41') ? '{}' : JSON.stringify({ title: 'Liste', lines: texts(20) });
+  };
+  const window = await join(ada);
+  await window.ask({ reqid: 'long', userPrompt: 'in German', present: { title: 'List', options: names } }, 'QZ_SpinningWheel_ID');
+  const { data } = await window.answer('long');
+  const { title, options, from } = JSON.parse(String(data?.generatedwheel));
+  expect([title, options.slice(18, 21), options.slice(40), from]).toEqual([
+    'Liste',
+    ['Ding 19', 'Ding 20', 'Ding 1'],
+    names.slice(40),
+    [...names.keys()],
+  ]);
+  expect(data?.problem).toBe('The AI has left 5 of 45 entries as they were, the first of them “Thing 41”.');
+  expect(window.heard.flatMap((each) => (each.cmd === 'aiprogress' ? Reflect.get(each, 'caption') : []))).toContain('Changing 21 of 45…');
 });
 
 test.each([

@@ -13,9 +13,16 @@ const wanted = z.object({
   field: text.optional(),
   type: text.optional(),
   names: z.array(longText),
-  lines: z.array(z.object({ name: longText, about: longText })).max(60),
+  lines: z.array(z.object({ name: longText, about: longText })).max(5000),
 });
 type Wanted = z.output<typeof wanted>;
+
+interface Written {
+  readonly fields: readonly object[];
+  readonly rows: readonly unknown[];
+  /** What it lacks. */
+  readonly problem?: string;
+}
 
 type Write = (asked: string, asking: Writing) => Promise<Record<string, unknown>>;
 
@@ -25,21 +32,45 @@ export async function writeInTable(asking: Writing, write: Write): Promise<Recor
   const { kind = '', count } = Object(tableOp) as { kind?: string; count?: number };
   const about = wanted.parse(asking.data.wanted);
   const work = enableImages === true ? drawCells : kind === 'rows' ? writeRows(count) : writeCells(kind);
-  return { generatedboardtable: JSON.stringify(await work(asking, about, write)), tableOp };
+  const { problem, ...table }: Written = await work(asking, about, write);
+  return { generatedboardtable: JSON.stringify(table), tableOp, ...(problem && { problem }) };
 }
 
 const ownWords = ({ data }: Writing) => String(data.userPrompt ?? '').trim();
 
+/** A small model loses count of more. */
+const portion = 20;
+
 const writeCells =
   (kind: string) =>
   async (asking: Writing, { field, type, lines }: Wanted, write: Write) => {
-    const content = lines.map(({ about }, index) => `${index + 1} ${about}`).join('\n');
+    const own = ownWords(asking);
     const task = { fill: `Write "${field}" for each line.`, record: 'Write what is missing.', field: 'A new column:' }[kind] ?? '';
-    const userPrompt = [task, ownWords(asking)].filter(Boolean).join(' ');
-    const written = (await write('gencells', { ...asking, data: { ...asking.data, userPrompt, content } })) as z.output<typeof cells>;
-    const values = valuesFor(lines, written.values);
-    if (kind === 'record') return { fields: lines.map(({ name }) => ({ name })), rows: [values] };
-    return { fields: [{ name: field ?? written.name, type: type ?? inferType(values) }], rows: values.map((value) => [value]) };
+    const values: string[] = [];
+    let name = field;
+    let problem: unknown;
+    for (let start = 0; start < lines.length; start += portion) {
+      const some = lines.slice(start, start + portion);
+      if (lines.length > portion)
+        asking.tellProgress?.(0, { caption: `Writing ${start + 1} of ${lines.length}…`, share: start / lines.length });
+      const content = some.map(({ about }, index) => `${index + 1} ${about}`).join('\n');
+      // A new column is called by what the first lines have made of it.
+      const userPrompt = [start > 0 && kind === 'field' ? `Write "${name}" for each line.` : task, own].filter(Boolean).join(' ');
+      try {
+        const written = (await write('gencells', { ...asking, data: { ...asking.data, userPrompt, content } })) as z.output<typeof cells>;
+        name ??= written.name;
+        values.push(...valuesFor(some, written.values));
+      } catch (error) {
+        // What is there already counts.
+        if (!(error instanceof Refusal) || start === 0) throw error;
+        problem = error;
+        break;
+      }
+    }
+    const left = lines.length - values.length;
+    const lack = problem ? { problem: `The AI has left ${left} of ${lines.length} rows as they were.` } : {};
+    if (kind === 'record') return { fields: lines.map((each) => ({ name: each.name })), rows: [values], ...lack };
+    return { fields: [{ name: name ?? '', type: type ?? inferType(values) }], rows: values.map((value) => [value]), ...lack };
   };
 
 /** In their order; where the model has left one out, by what each says that it belongs to. */

@@ -76,10 +76,12 @@ export async function writePrototype(asking: Writing): Promise<Record<string, un
   const answer = await artifacts.change(cid, async () => {
     const before = wanted.modify ? presentOf(asking, wanted, cid) : undefined;
     if (wanted.modify && !before) throw new Refusal('missing-ids');
-    const written = before ? await change(asking, wanted, before) : await make(asking, wanted);
+    const written: Written = before ? await change(asking, wanted, before) : await make(asking, wanted);
     asking.signal.throwIfAborted();
     caller.project(projectId, 'Editor');
-    return { ...fieldsOf(artifacts.add(projectId, cid, written, before), before), ...(!before && deviceFields(written)) };
+    const { problem, ...version } = written;
+    const fields = fieldsOf(artifacts.add(projectId, cid, version, before), before);
+    return { ...fields, ...(!before && deviceFields(version)), ...(problem && { problem }) };
   });
   if (!answer) throw new Refusal('busy');
   return answer;
@@ -283,13 +285,17 @@ function withWayOn(html: string, next: Screen | undefined): string {
 
 const tell = (asking: Asking, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
 
-async function change(asking: Asking, wanted: Wanted, before: ArtifactVersion): Promise<WrittenArtifact> {
+/** `problem` says what it lacks. */
+type Written = WrittenArtifact & { readonly problem?: string };
+
+async function change(asking: Asking, wanted: Wanted, before: ArtifactVersion): Promise<Written> {
   const { page: old } = before;
   const words = wordsOf(asking.data);
   if (wanted.addScreen) return { ...before, page: await illustrate(asking, wanted, await addFrom(asking, wanted, before, words)) };
   const scope = wanted.scopeQzid ? { number: wanted.scopeQzid } : wanted.scopeScreen ? { screen: wanted.scopeScreen } : undefined;
-  const page = scope ? await rewrite(asking, old, scope, words) : await changeAll(asking, before, words);
-  return { ...before, page: await illustrate(asking, wanted, page) };
+  if (scope) return { ...before, page: await illustrate(asking, wanted, await rewrite(asking, old, scope, words)) };
+  const { page, left } = await changeAll(asking, before, words);
+  return { ...before, page: await illustrate(asking, wanted, page), ...(left && { problem: `The AI has not done this: “${left}”.` }) };
 }
 
 /** A new screen, which the element opens that the user has picked. */
@@ -341,7 +347,7 @@ async function add(
   return { page: withScreen(page, screenOf({ ...screen, html: linked })), id };
 }
 
-const colors = z.object({ accent: z.string().regex(/^#[0-9a-f]{6}$/), ground: z.string().regex(/^#[0-9a-f]{6}$/) });
+const paint = z.object({ accent: z.string().regex(/^#[0-9a-f]{6}$/), ground: z.string().regex(/^#[0-9a-f]{6}$/) });
 
 /** A small model answers "dark" with two dark colours, and no button could be seen. */
 export function visibleOn(ground: string, color: string): string {
@@ -350,17 +356,45 @@ export function visibleOn(ground: string, color: string): string {
   return steps.find((each) => contrast(ground, each) >= 4) ?? inkOn(ground);
 }
 
+const rest = z.object({ rest: z.string().max(300) });
+
+/** What was not done stands beside the page. */
+interface ChangedPage {
+  readonly page: string;
+  readonly left?: string;
+}
+
+/** A wish may be about the colours and about something else: each is done for itself. */
+async function changeAll(asking: Asking, before: ArtifactVersion, words: string): Promise<ChangedPage> {
+  const { page, isLook } = await changeOnce(asking, before, words);
+  const { rest: more } = isLook ? await fill(asking, rest, 'prototype-rest', words) : { rest: '' };
+  // A small model may say the whole wish again where it was only about colours.
+  if (!more.trim() || more.length > 0.9 * words.length) return { page };
+  try {
+    return { page: (await changeOnce(asking, { ...before, page }, more, false)).page };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { page, left: more };
+  }
+}
+
 /** The model says first which screens a wish is about. */
-async function changeAll(asking: Asking, before: ArtifactVersion, words: string): Promise<string> {
+async function changeOnce(
+  asking: Asking,
+  before: ArtifactVersion,
+  words: string,
+  mayPaint = true,
+): Promise<{ page: string; isLook: boolean }> {
   const screens = screensIn(before.page);
   const titles = [...new Set(screens.map(({ title }) => title))];
   if (titles.length === 0) throw new Refusal(unusable);
   tell(asking, 'Reading the screens…', 0);
   const shape = z.object({ colors: z.boolean(), change: z.array(z.enum(titles)).max(8), add: z.array(planned).max(3) });
-  const { colors: isLook, change, add: added } = await fill(asking, shape, 'prototype-change', words, titles.join(', '));
+  const { colors, change, add: added } = await fill(asking, shape, 'prototype-change', words, titles.join(', '));
+  const isLook = colors && mayPaint;
   let { page } = before;
   if (isLook) {
-    const { accent, ground } = await fill(asking, colors, 'prototype-colors', words);
+    const { accent, ground } = await fill(asking, paint, 'prototype-colors', words);
     page = page.replace(/:root \{[^}]*\}/, () => colorsOf(visibleOn(ground, accent), ground));
   }
   // Who wants a new screen has the others stay, whatever a small model says of them.
@@ -375,7 +409,7 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
     page = withNumbers(made.page.replaceAll('</nav>', (nav, at: number) => entry(at) + nav));
   }
   if (page === before.page) throw new Refusal(nothingToChange);
-  return page;
+  return { page, isLook };
 }
 
 const pause = 250;

@@ -3,6 +3,7 @@ import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.
 import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '#contract/ai/requests.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
+import { tellStep } from '../components/base/converting.ts';
 import type { Renderable } from '../components/base/rendering.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { Frame } from '../components/sections/Frame.ts';
@@ -311,6 +312,11 @@ const withoutLook = (prompt: string) =>
     prompt.toLowerCase(),
   );
 
+/** A component that shows itself how far its content is. */
+interface Noting {
+  noteProgress?(letters: number, caption?: string, share?: number): void;
+}
+
 interface Progress {
   readonly reqid: string;
   readonly letters: number;
@@ -333,12 +339,9 @@ export const answerReceivers = {
   getaimodels: takeAnswer,
   /** A component that waits for something long shows how far that is. */
   aiprogress({ asked, editor }: RoomController, { reqid, letters, caption, share }: Progress) {
-    const component = editor.getComponentById(asked.get(reqid)?.key ?? '');
-    (component as { noteProgress?(letters: number, caption?: string, share?: number): void } | null)?.noteProgress?.(
-      letters,
-      caption,
-      share,
-    );
+    const component = editor.getComponentById(asked.get(reqid)?.key ?? '') as (QZ_Component & Noting) | null;
+    if (component?.noteProgress) component.noteProgress(letters, caption, share);
+    else if (component && caption) tellStep(editor, component, caption);
   },
   getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };

@@ -10,7 +10,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { aiSource } from './ai-source.ts';
 import { convertContent, fieldsOf } from './convert-content.ts';
-import { convertItem, isUntouched, jobs } from './converting.ts';
+import { convertItem, forgetStep, isUntouched, jobs, stepOf } from './converting.ts';
 import { libraryButton } from './library-frame.ts';
 import { promptRow } from './prompt-row.ts';
 import { PromptSkill, skillFields } from './prompt-skill.ts';
@@ -112,7 +112,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { mode } = this;
     const [component] = this.components;
     const job = component && jobs.get(component);
-    if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
+    if (job) return [busyLine(stepOf(component) ?? 'Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!mode) return super.takeover;
     const { noun, hint, changeHint, dataHint, similarHint } = this.components[0]?.generating ?? {};
     const asking = {
@@ -263,6 +263,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       await work(job.signal);
     } finally {
       jobs.delete(component);
+      forgetStep(component);
       if (component === this.components[0]) this.renderNow();
     }
   }

@@ -1,5 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import { isComponentBlank } from '#common/utils/content.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import { drawnForms } from '#contract/ai/conversions.ts';
 import { things } from '#contract/ai/things.ts';
@@ -96,6 +97,21 @@ export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
 
 /** What the AI is doing to components, each with what ends it. */
 export const jobs = new WeakMap<QZ_Component, AbortController>();
+
+/** How far that is, in words, where it takes several steps. */
+const steps = new WeakMap<QZ_Component, string>();
+
+export const stepOf = (component: QZ_Component): string | undefined => steps.get(component);
+
+/** The toolbar of the component shows it, or else a line over the page. */
+export function tellStep(editor: EditorController, component: QZ_Component, caption: string): void {
+  steps.set(component, caption);
+  const isShown = jobs.has(component) && editor.selectedItems.includes(component) && editor.lastQuickSetting;
+  if (isShown) (editor.lastQuickSetting as { renderNow?(): void }).renderNow?.();
+  else display_ActionIndicator(caption, 6000);
+}
+
+export const forgetStep = (component: QZ_Component): boolean => steps.delete(component);
 
 /** A single component in which nobody has done anything yet: there is nothing to change, and nothing to make something else of. */
 export const isUntouched = ([component, other]: readonly QZ_Component[]): boolean => !other && isComponentBlank(component);

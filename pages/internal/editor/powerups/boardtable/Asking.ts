@@ -2,7 +2,7 @@ import { problemText } from '#common/problems.ts';
 import { localAIConnected, requireAI } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { BoardTable } from '#contract/powerups/boardtable/document.ts';
-import { cellKey, isOfPictures, noAnswer, opRequest, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import { cellKey, isOfPictures, mostPictures, noAnswer, opRequest, type TableOp } from '#contract/powerups/boardtable/operations.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
@@ -51,10 +51,12 @@ export class Asking {
     asked.set(id, read);
     for (const key of tableOp.cells ?? []) busy.set(key, id);
     table.redraw();
-    const { prompt, wanted } = request;
+    const { prompt, wanted, left = 0 } = request;
     const data = { prompt, userPrompt: given.ask, modify: true, replace: true, enableImages, tableOp, wanted };
     try {
       await qz_main.rtc?.generateAIComp(data, table.eid, table.NAME);
+      if (left > 0)
+        display_ActionIndicator(`${mostPictures} pictures are drawn at a time. ${left} rows are left: fill the field again.`, 6000);
     } catch (error) {
       // The user has heard of it where the request was held back.
       if (!(error instanceof DOMException)) display_ActionIndicator(problemText(error) || noAnswer, 6000);

@@ -58,7 +58,7 @@ export const keepForControl = (event: KeyboardEvent): void => {
   if (event.key !== 'Escape') keepKeys(event);
 };
 
-const controlOf = ({ control }: Parameter): ControlName =>
+export const controlOf = ({ control }: Parameter): ControlName =>
   controls.includes(control as ControlName) ? (control as ControlName) : 'slider';
 
 /** What a control says of its value. */
@@ -153,7 +153,7 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
     .value=${String(value)} @change=${write} /></span>`;
 }
 
-const optionsOf = ({ options }: Parameter): { value: string; label: string }[] =>
+export const optionsOf = ({ options }: Parameter): { value: string; label: string }[] =>
   (Array.isArray(options) ? options : []).map((option: Option) => {
     const { value, label } = typeof option === 'object' && option !== null ? option : { value: option, label: undefined };
     return { value: String(value), label: String(label ?? value) };

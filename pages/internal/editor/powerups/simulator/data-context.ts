@@ -14,7 +14,7 @@ export function buildDataContext(text: string, fileName: string): string {
   const sample = data.slice(0, shownRows).map((row) =>
     row
       .slice(0, 20)
-      .map((cell) => cell.trim().slice(0, 40))
+      .map((cell) => (/[.,]/.test(cell) ? String(parseNumber(cell) ?? cell) : cell).trim().slice(0, 40))
       .join(' | '),
   );
   return [`Data of the file ${fileName}, ${data.length} rows:`, ...columns, '', head.slice(0, 20).join(' | '), ...sample].join('\n');

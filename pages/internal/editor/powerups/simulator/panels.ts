@@ -5,6 +5,7 @@ import type { Mode } from '../../components/base/GeneratingToolbar.ts';
 import { choice, numberBox, toggleButton } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentProperty, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { arrangement } from './arranging.ts';
 import { buildDataContext } from './data-context.ts';
 import { offers } from './models/offers.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
@@ -23,7 +24,7 @@ export class QZ_DataSimulator_IDSettings extends PowerUpPanel<QZ_DataSimulator_I
       value: value === undefined ? undefined : value ? 'dark' : 'light',
       write: (name: string) => write(name === 'dark'),
     } as const;
-    return [choice('Theme', theme, { light: 'Light', dark: 'Dark' }, { width: 'wide' })];
+    return [choice('Theme', theme, { light: 'Light', dark: 'Dark' }, { width: 'wide' }), ...arrangement(this)];
   }
 }
 
