@@ -5,7 +5,7 @@ const note = (id: string, y: number, fc: string[]) => ({ id, t: 'QZ_Note2', x: 1
 const layout = { c: [note('a', 0, ['#FFF8C4']), note('b', 60, ['#D5E3FE'])] };
 
 test('changes name only what they change, and a new note stands below the others like the one that it follows', () => {
-  expect([describe(layout.c), describe(layout.c.slice(1))]).toEqual([['a (yellow)', 'b (blue)'], ['b']]);
+  expect([describe(layout.c, 'make a green'), describe(layout.c.slice(1), 'green')]).toEqual([['a (yellow)', 'b (blue)'], ['b']]);
   const changes = [
     { do: 'write', id: 1, text: '1 < 2' },
     { do: 'colour', id: 1, colour: 'green' },
@@ -32,5 +32,26 @@ test('on a section new notes go on in its rows', () => {
     ['QZ_Note2', 130, 40],
     ['QZ_Note2', 10, 110],
     ['QZ_Note2', 130, 110],
+  ]);
+});
+
+test('of a screen only what has words is written to, and its colours are those of the page', () => {
+  const c = [
+    { id: 'ground', t: 'QZ_Rectangle2', text: '', fc: ['#FFFFFF'] },
+    { id: 'ok', t: 'QZ_Button2', text: 'Sign in', fc: ['#2563EB'], bc: ['#2563EB'], fontColor: '#FFFFFF' },
+    { id: 'title', t: 'QZ_Text', text: 'Welcome', fontColor: '#1B2230' },
+  ];
+  expect(describe(c, 'in German')).toEqual(['[rectangle without words]', 'Sign in', 'Welcome']);
+  const changes = [
+    { do: 'write' as const, id: 1, text: 'Rechteck' },
+    { do: 'write' as const, id: 2, text: 'Anmelden (weiß)' },
+    { do: 'colour' as const, id: 2, colour: 'yellow' as const },
+    { do: 'colour' as const, id: 3, colour: 'green' as const },
+  ];
+  const data = { layout: { c }, pageColors: ['#E0F5E9', '#0B7A5C'] };
+  const { generatedui } = selection.reply({ changes }, { asked: '', data });
+  expect(JSON.parse(String(generatedui)).c).toEqual([
+    { id: 'ok', text: 'Anmelden', fc: ['#F5C542'], ft: 'solid', bc: ['#F5C542'], fontColor: expect.not.stringMatching(/^#fff/i) },
+    { id: 'title', fontColor: '#0B7A5C' },
   ]);
 });

@@ -1,7 +1,8 @@
-import { type SelectionChanges, selectionChanges } from '#contract/ai/board.ts';
+import { type Colour, colours, type SelectionChanges, selectionChanges } from '#contract/ai/board.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColours } from '#contract/note-colours.ts';
 import { isRecord } from '#contract/plain-data.ts';
+import { contrast, inkOn } from '#contract/powerups/design.ts';
 import { toolWriter } from '../writer.ts';
 
 type Thing = Record<string, unknown>;
@@ -13,32 +14,71 @@ export const thingsIn = (layout: unknown): Thing[] => {
 };
 
 /** What it says, else its kind. */
-export function nameOf({ text, t }: Thing): string {
-  const words = String(text ?? '')
+export const nameOf = (thing: Thing): string => wordsOf(thing) || kindOf(thing);
+
+const wordsOf = ({ text }: Thing) =>
+  String(text ?? '')
     .replaceAll(/<[^<>]*>/g, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim();
-  return words || String(t).replace(/^QZ_|\d+$/g, '');
+const kindOf = ({ t }: Thing) => String(t).replace(/^QZ_|\d*(_(?:ID|html))?$/g, '');
+
+/**
+ * What each says, and of what has no words what it is. Where the user speaks of colours, each has its own, if these differ: a small model
+ * repeats in its texts whatever it reads.
+ */
+export function describe(things: readonly Thing[], wish: string): string[] {
+  const colours = new Set(things.filter((thing) => !isFrame(thing)).map(colourOf));
+  const tellsColours = colours.size > 1 && speaksOfColours.test(wish);
+  return things.map((thing) => {
+    if (isFrame(thing)) return `Section ${nameOf(thing)}`;
+    const told = wordsOf(thing) || `[${kindOf(thing).toLowerCase()} without words]`;
+    return tellsColours ? `${told} (${colourOf(thing)})` : told;
+  });
 }
 
-/** What each says, with its colour where that tells it from the others: a small model repeats it in its texts. */
-export function describe(things: readonly Thing[]): string[] {
-  const differ = new Set(things.filter((thing) => !isFrame(thing)).map(colourOf)).size > 1;
-  return things.map((thing) =>
-    isFrame(thing) ? `Section ${nameOf(thing)}` : differ ? `${nameOf(thing)} (${colourOf(thing)})` : nameOf(thing),
-  );
-}
+const speaksOfColours =
+  /colou?r|farbe|färb|\b(?:yellow|orange|red|violet|purple|blue|turquoise|green|gr[ea]y|white|black|pink|brown|dark|light|gelb|rot|lila|blau|grün|grau|weiß|schwarz|rosa|braun)/i;
+
+const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
+const distance = (one: string, other: string) => {
+  const others = channels(other);
+  return channels(one).reduce((sum, value, index) => sum + Math.abs(value - (others[index] ?? 0)), 0);
+};
+
+/** Each colour with its pale form, as far as it has one. */
+const named = [...Object.entries(colours), ...Object.entries(noteColours)] as [Colour, string][];
+const nameOfColour = (hex: string) => named.toSorted(([, one], [, other]) => distance(one, hex) - distance(other, hex))[0]?.[0] ?? 'white';
+
+const isHex = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value);
+const isNote = ({ t }: Thing) => String(t).includes('Note');
+/** Its colour is that of its letters. */
+const isInk = ({ t, ft }: Thing) => ft === 'none' || /^QZ_(Text|Label|Icon|BulletList)\d*(_html)?$/.test(String(t));
 
 /** By the nearest name. */
-function colourOf({ fc, t }: Thing): string {
-  const [colour] = [fc].flat();
-  const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
-  const away = (hex: string) =>
-    channels(hex).reduce((sum, value, index) => sum + Math.abs(value - (channels(String(colour))[index] ?? 0)), 0);
-  const named = Object.entries({ ...noteColours, white: '#FFFFFF' }).sort(([, one], [, other]) => away(one) - away(other));
-  const isNote = String(t).includes('Note');
-  return (typeof colour === 'string' && named[0]?.[0]) || (isNote ? 'yellow' : 'white');
+function colourOf(thing: Thing): string {
+  const colour = isInk(thing) ? thing.fontColor : [thing.fc].flat()[0];
+  if (isHex(colour)) return nameOfColour(colour);
+  return isNote(thing) ? 'yellow' : isInk(thing) ? 'black' : 'white';
 }
+
+/** A note has the colours of notes, anything else those of its page, and what is written on it stays readable. */
+function painted(thing: Thing, colour: Colour, page: readonly string[]): Thing {
+  const pale = isNote(thing) && Reflect.get(noteColours, colour);
+  const fill: string = pale || page.find((hex) => nameOfColour(hex) === colour && !isPale(hex, colour)) || colours[colour];
+  if (isInk(thing)) return { fontColor: fill };
+  const [before, edge] = [thing.fc, thing.bc].map((each) => [each].flat()[0]);
+  const ink = isHex(thing.fontColor) ? thing.fontColor : '#000000';
+  return {
+    fc: [fill],
+    ft: 'solid',
+    ...(isHex(edge) && edge === before && { bc: [fill] }),
+    ...(!pale && wordsOf(thing) && contrast(ink, fill) < 4 && { fontColor: inkOn(fill) }),
+  };
+}
+
+/** Such a tint is there to carry something. */
+const isPale = (hex: string, colour: Colour) => colour !== 'white' && channels(hex).every((value) => value > 190);
 
 /** Answers only what changes, by the ids that the window gave. */
 export default toolWriter({
@@ -46,6 +86,7 @@ export default toolWriter({
   answers: selectionChanges,
   reply({ changes }, { data }) {
     const things = thingsIn(data.layout);
+    const page = [data.pageColors].flat().filter(isHex);
     const changed = new Map<unknown, Thing>();
     const added: Thing[] = [];
     const change = (id: number, fields: Thing) => {
@@ -55,8 +96,12 @@ export default toolWriter({
     const does: {
       [Do in SelectionChanges['changes'][number]['do']]: (given: Extract<SelectionChanges['changes'][number], { do: Do }>) => void;
     } = {
-      write: ({ id, text }) => change(id, { text: htmlEncode(text) }),
-      colour: ({ id, colour }) => change(id, { fc: [colour === 'white' ? '#FFFFFF' : noteColours[colour]], ft: 'solid' }),
+      write({ id, text }) {
+        const before = wordsOf(things[id - 1] ?? {});
+        // What it was told about a thing is none of its words.
+        if (before) change(id, { text: htmlEncode(before.endsWith(')') ? text : text.replace(/(?<=\S)\s*\([^()]*\)$/, '')) });
+      },
+      colour: ({ id, colour }) => change(id, painted(things[id - 1] ?? {}, colour, page)),
       add({ after, text }) {
         const parts = things.filter((thing) => !isFrame(thing));
         const followed = things[after - 1];

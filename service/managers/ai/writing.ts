@@ -261,8 +261,8 @@ const byType: Record<string, Tool> = {
 
   /** Changes some things of a page, which come as a layout in the short form. */
   async genselection(asking) {
-    const { layout } = asking.data;
-    const content = describe(thingsIn(layout))
+    const { layout, userPrompt, prompt } = asking.data;
+    const content = describe(thingsIn(layout), String(userPrompt ?? prompt ?? ''))
       .map((thing, index) => `${index + 1} ${thing}`)
       .join('\n');
     return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };
