@@ -192,7 +192,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
   await expect.poll(() => textIn(again)).toBe('Drawn Ada Byron, added 0');
   await again.keyboard.press('Control+e');
   await again.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
-  const file = join(app.profileFolder, 'downloads', 'Checkout redesign-First.png');
+  const file = join(app.profileFolder, 'downloads', 'Checkout redesign.png');
   await expect.poll(() => existsSync(file)).toBe(true);
   const pixel = await sharp(file).extract({ left: 200, top: 250, width: 1, height: 1 }).removeAlpha().raw().toBuffer();
   expect([...pixel]).toEqual([255, 0, 0]);

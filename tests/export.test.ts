@@ -130,22 +130,22 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
     String(run('unzip', '-Z1', archive))
       .trim()
       .split('\n'),
-  ).toEqual(['Home.png', '_Cart.png', '_cart (2).png']);
-  expect(await look(run('unzip', '-p', archive, 'Home.png'), 5980, 980)).toEqual([6160, 1160, 255, 0, 0, 255]);
+  ).toEqual(['01 Home.png', '02 _Cart.png', '03 _cart.png']);
+  expect(await look(run('unzip', '-p', archive, '01 Home.png'), 5980, 980)).toEqual([6160, 1160, 255, 0, 0, 255]);
 
   for (const [entry, extension, part] of [
     ['Word…', 'docx', 'word/document.xml'],
     ['PowerPoint…', 'pptx', 'ppt/slides/slide2.xml'],
   ] as const) {
     await choose(editor, entry);
-    const file = await download(app, editor, `Shop-Home.${extension}`);
+    const file = await download(app, editor, `Shop.${extension}`);
     expect(String(run('unzip', '-p', file, part))).toContain('../Cart');
     expect(String(run('unzip', '-Z1', file)).match(/media\/.+\.png/g)).toHaveLength(3);
   }
 
   await choose(editor, 'HTML…');
   const reader = await openStranger();
-  await reader.goto(pathToFileURL(await download(app, editor, 'Shop-Home.html')).href);
+  await reader.goto(pathToFileURL(await download(app, editor, 'Shop.html')).href);
   const { x, y } = await boxOf(reader.getByRole('img', { name: 'Home' }));
   await reader.mouse.click(x + 120, y + 160);
   await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
@@ -172,7 +172,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await uploadFont(editor);
   await choose(editor, 'PDF…', true);
   await editor.getByLabel('Fit to paper').check();
-  const plain = await download(app, editor, 'Shop-Home.pdf');
+  const plain = await download(app, editor, 'Shop.pdf');
   expect(textsOf(plain)).toEqual([
     expect.stringMatching(/Help centre.*Größe wählen/s),
     expect.stringContaining('Your total'),
@@ -193,13 +193,13 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await choose(editor, 'PDF…');
   for (const label of ['Include comments', 'Include callouts']) await editor.getByLabel(label).check();
   await editor.getByLabel('Fit to paper').waitFor({ state: 'detached' });
-  expect(textsOf(await download(app, editor, 'Shop-Home (1).pdf')).slice(0, 2)).toEqual([
+  expect(textsOf(await download(app, editor, 'Shop (1).pdf')).slice(0, 2)).toEqual([
     expect.stringContaining('No7'),
     expect.stringContaining('Add <the> tax'),
   ]);
 
   await choose(editor, 'Interactive PDF…');
-  const linked = await download(app, editor, 'Shop-Home (2).pdf');
+  const linked = await download(app, editor, 'Shop (2).pdf');
   expect(textsOf(linked)[0]).toContain('Größe wählen');
   const { pages: sheets, qpdf } = JSON.parse(String(run('qpdf', '--json', linked)));
   const read = (reference: string) => qpdf[1][`obj:${reference}`].value;
@@ -214,7 +214,7 @@ test('a project file opens again with its pictures, and exports without the serv
   const { app, editor } = await openShop();
   await uploadFont(editor);
   await choose(editor, 'Editable project file');
-  const path = await download(app, editor, 'Shop-Home.wire', '');
+  const path = await download(app, editor, 'Shop.wire', '');
   run('unzip', '-t', path);
   const local = await openInstead(app, editor, path);
   expect(await local.evaluate(async () => (await qz_main.fileController?.loadImageListing())?.map(({ name }) => name))).toEqual([
@@ -257,7 +257,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await uploadFont(editor);
   await editor.evaluate(async () => (await qz_main.editorController?.use('packController'))?.followSymbol('badge'));
   await choose(editor, 'Editable project file');
-  const path = await download(app, editor, 'Shop-Home.wire', '');
+  const path = await download(app, editor, 'Shop.wire', '');
   const expectWhole = async (window: Page) => {
     await window.waitForFunction(() => [...document.fonts].some(({ family }) => family.includes('own.woff2')));
     await window.evaluate(() => qz_main.editorController?.openNavBar('qzNavPagesBtn'));
@@ -281,7 +281,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await press(dashboard, 'Import .wire');
   await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
   await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
-  await dashboard.getByRole('main').getByRole('button', { name: 'Shop-Home', exact: true }).click();
+  await dashboard.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).click();
   await expectWhole(await second.page('editor'));
 });
 

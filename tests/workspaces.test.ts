@@ -74,7 +74,7 @@ test('a member sees each change at once, is alerted, and catches up after an out
 
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.disconnect());
   await choose(ada, 'Plan', 'Delete');
-  await answer(ada, 'delete');
+  await press(ada, 'Delete');
   await editor.getByText('This project is in the trash').waitFor();
   await editor.waitForFunction(() => !qz_main.editorController?.EDITOR);
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.connect());
@@ -150,7 +150,7 @@ test('the activity pages, filters, searches, follows and opens; analytics counts
   const expectEntries = expect.poll(() => entries.count());
   await expectEntries.toBe(30);
   await choose(ada, 'Two', 'Delete');
-  await answer(ada, 'delete');
+  await press(ada, 'Delete');
   await entries.first().getByText('trashed the project').waitFor();
   await entries.last().scrollIntoViewIfNeeded();
   await expectEntries.toBe(41);

@@ -13,6 +13,8 @@ interface Entries {
   open(activity: QZ_Activity): unknown;
   /** Where it happened, in a feed of several projects. */
   placeOf?(activity: QZ_Activity): string | undefined;
+  /** What it is called now, where that is known. */
+  nameOf?(activity: QZ_Activity): string | undefined;
 }
 
 /** The entries of a feed, which fetches more as the user scrolls near their end. */
@@ -33,12 +35,13 @@ function row(activity: QZ_Activity, entries: Entries): TemplateResult {
   const { creator, creatorName, label, action, projectid, thumb, createDate } = activity;
   const name = creatorName || creator;
   const place = entries.placeOf?.(activity);
+  const subject = entries.nameOf?.(activity) ?? label.split(operationSeparator).filter(Boolean).join(', ');
   const drop = ({ currentTarget }: Event) => (currentTarget as Element).remove();
   // A picture from elsewhere would tell its host who reads the feed.
   const thumbnail = thumb?.startsWith(QZ_Global.serverURL()) ? html`<img src=${thumb} alt="" loading="lazy" @error=${drop} />` : nothing;
   const content = html`${avatar({ name, id: creator })}
     <span class="qz-grow">
-      <b>${name}</b> ${getOperationName(activity)} <b>${label.split(operationSeparator).filter(Boolean).join(', ')}</b>
+      <b>${name}</b> ${getOperationName(activity)} <b>${subject}</b>
       <small title=${createDate?.toLocaleString() ?? nothing}>${formatAgo(createDate)}${place && ` in ${place}`}</small>
     </span>
     ${thumbnail}`;

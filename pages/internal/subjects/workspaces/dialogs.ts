@@ -1,7 +1,7 @@
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { alert, askText } from '#common/widgets/questions.ts';
+import { alert, askText, confirm } from '#common/widgets/questions.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { openFormDialog } from './form-dialog.ts';
 import { renameItem, sendCopy, trashItem } from './items.ts';
@@ -44,16 +44,9 @@ export async function openMoveDialog(project: QZ_Project, spaces: QZ_Atelion[], 
   });
 }
 
-export function openDeleteDialog(project: QZ_Project): Promise<void> {
-  return openFormDialog({
-    title: `Delete ${nounOf(project)}`,
-    note: `“${project.title}” goes to the trash for everyone. It can be restored from there for 30 days.`,
-    label: 'Type “delete” to confirm',
-    action: 'Delete',
-    danger: true,
-    accepts: (word) => word.trim().toLowerCase() === 'delete',
-    run: () => trashItem(project),
-  });
+export async function openDeleteDialog(project: QZ_Project): Promise<void> {
+  const detail = `“${project.title}” goes to the trash for everyone. It can be restored from there for 30 days.`;
+  if (await confirm(`Delete ${nounOf(project)}`, { detail, action: 'Delete', danger: true })) await trashItem(project);
 }
 
 const nounOf = ({ projectType }: QZ_Project) => ({ designfile: 'file', designembed: 'embed' })[projectType] ?? 'project';

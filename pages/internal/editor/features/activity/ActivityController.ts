@@ -126,8 +126,14 @@ export class ActivityController extends ActivityListing {
       ${icon('chevron-left')}<span class="qz-clip">Back to ${left?.pageName}</span>
     </button>`;
     return html`<div class="qz-side-tools">${this.drawFilters(categories)}${left && this.leftPage ? back : nothing}</div>
-      ${activityList(this.feed ?? this.restart(), { open: (entry) => this.openAction(entry) })}`;
+      ${activityList(this.feed ?? this.restart(), { open: (entry) => this.openAction(entry), nameOf })}`;
   }
+}
+
+/** A page is named after it was added. */
+function nameOf({ type, operation }: QZ_Activity): string | undefined {
+  const [, eid = ''] = operation.split(operationSeparator);
+  return type === 'page' ? QZ_PagePool.getPage(eid)?.pageName : undefined;
 }
 
 declare global {

@@ -23,7 +23,6 @@ interface Writing {
   readonly ending?: AbortController;
 }
 
-const manySelected = 50;
 export const longestFileName = 200;
 
 /** The code of the project's pages, `qz_main.buildController`. */
@@ -105,10 +104,7 @@ export class BuildController {
     if (!page || members.length === 0) return;
     const items = editor.withContents(selectedItems);
     const components = page.groupManager.componentsOf(items);
-    const asked = convertComponents(this, members.length > manySelected);
-    if (members.length === 1) {
-      void alert('Only one component (non-group) is selected. Please review your selection before generating code.');
-    }
+    const asked = convertComponents(this, members.length);
     // It is drawn while the user chooses, and the code does without it.
     const picture = this.drawSelection().catch(() => '');
     const chosen = await asked;

@@ -86,8 +86,14 @@ const footer = <Result>(dialog: Dialog<Result>, confirm: () => unknown) =>
   html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
     <button class="qz-btn is-large is-main" @click=${confirm}>Write the code</button>`;
 
+/** So many components are a large selection. */
+const manySelected = 50;
+
+const onlyOne = 'Only one component (non-group) is selected. Please review your selection before generating code.';
+const largeNote = 'Note: Exporting a large selection may use more AI credits. To save, export only required parts.';
+
 /** For what is selected, which gets a name. */
-export function convertComponents(build: BuildController, isLarge: boolean): Promise<Conversion | undefined> {
+export function convertComponents(build: BuildController, count: number): Promise<Conversion | undefined> {
   const choice = new Choice(build);
   let name = '';
   const type = ({ currentTarget }: Event) => {
@@ -101,7 +107,8 @@ export function convertComponents(build: BuildController, isLarge: boolean): Pro
         Name of the code file
         <input class="qz-field" autofocus maxlength=${longestName} placeholder="Code file" @input=${type} />
       </label>
-      ${isLarge ? html`<p class="qz-quiet" role="note">Note: Exporting a large selection may use more AI credits. To save, export only required parts.</p>` : nothing}</div>`,
+      ${count === 1 ? html`<p class="qz-quiet" role="note">${onlyOne} To have more in it, cancel, and drag a frame around all that belongs together.</p>` : nothing}
+      ${count > manySelected ? html`<p class="qz-quiet" role="note">${largeNote}</p>` : nothing}</div>`,
     footer: (dialog) =>
       footer(dialog, () => {
         const filename = name.trim().slice(0, longestName) || 'Code file';

@@ -85,15 +85,8 @@ test.each([
   expect(exports.include2x).toBe(isOn);
 });
 
-test('names in an archive are no paths, and none replaces another', () => {
-  expect(fileNames(['../a/b', 'Home', 'home', 'Home (2)', ' ', 'CON'])).toEqual([
-    '_a_b',
-    'Home',
-    'home (2)',
-    'Home (2) (2)',
-    'Page',
-    '_CON',
-  ]);
+test('names in an archive are no paths, and numbered in the order of the pages', () => {
+  expect(fileNames(['../a/b', 'Home', 'home', ' '])).toEqual(['01 _a_b', '02 Home', '03 home', '04 Page']);
 });
 
 test.each([

@@ -61,8 +61,9 @@ export const jobOperations = {
   async exportPages(type: ExportType, pages: readonly QZ_Page[], options: JobOptions): Promise<void> {
     const format = formats[type];
     const extension = format.extension(pages.length);
-    // An archive goes by the name of its project alone.
-    const name = pages.length === 1 ? pages[0]?.pageName : extension === 'zip' ? '' : undefined;
+    // Several pages, or all that there are, go by the name of their project alone.
+    const isWhole = QZ_PagePool.getOffered().every((page) => pages.includes(page));
+    const name = pages.length > 1 || isWhole ? '' : pages[0]?.pageName;
     const path = this.asksForPath ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {
@@ -113,9 +114,8 @@ export const jobOperations = {
     const { projectObj } = this.editor;
     if (!projectObj || this.dialog || !this.mayExport()) return;
     void this.open('Export an editable project file', waiting);
-    await this.run(() =>
-      this.askService(extension, (key, file) => QZ_ExportManager.exportAsWire(projectObj.title, key, file, projectObj, user(), ...mode)),
-    );
+    const ask = (key: string, file: string) => QZ_ExportManager.exportAsWire(projectObj.title, key, file, projectObj, user(), ...mode);
+    await this.run(async () => ({ ...(await this.askService(extension, ask)), name: '' }));
   },
 
   exportPDFByService(): Promise<ExportResult> {

@@ -3,10 +3,11 @@ import { nothing } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { QZ_FramePaletteTemplates, takesTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
+import { QZ_FramePaletteTemplates, type TemplatedFrame, takesTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
 import { allTemplates, hasLibrary, type LibraryFrame, type PaletteConfig } from '../../components/base/library-frame.ts';
 import type {
   LibraryConfig,
@@ -43,6 +44,8 @@ export class QZ_FramePaletteController implements Shop {
   private readonly view: LibraryView;
   /** The category of templates that showed last, by the name of the provider. */
   private readonly templatePacks = new Map<string, string>();
+  /** The frame that was last given a template here, and what it held then. */
+  private tried: { readonly comp: object; readonly content: string } | undefined;
   /** The side panel that has made room for it. */
   private foldedSide = '';
   /** Counts what opens and closes it: a step that comes late finds another number. */
@@ -229,13 +232,23 @@ export class QZ_FramePaletteController implements Shop {
     return { items: withUsed(palette.provider, common, { isAlone: !isLeading, ...(drawn && { drawn }) }) };
   }
 
+  /** Whoever tries one template after the other is not asked about what only those have put there. */
+  private async mayReplace(comp: TemplatedFrame): Promise<boolean> {
+    const content = contentOf(comp);
+    if (!content || (comp === this.tried?.comp && content === this.tried.content)) return true;
+    return confirm('Replace what is there with this template?', { action: 'Replace' });
+  }
+
   /** Puts an item into the frame: at a point of the page, or where the user sees it. */
   async take(item: LibraryItem, at?: Readonly<Point>): Promise<void> {
     const { comp, provider, palette, editor } = this;
     editor.closeCompMode();
     if (!comp || !provider || !palette || !editor.isHandlingPointer || !this.mayFill(comp)) return;
     if (isTemplate(item.payload)) {
-      if (takesTemplates(comp)) await QZ_FramePaletteTemplates.use(comp, item.payload.template);
+      if (takesTemplates(comp) && (await this.mayReplace(comp))) {
+        await QZ_FramePaletteTemplates.use(comp, item.payload.template);
+        this.tried = { comp, content: contentOf(comp) };
+      }
       return;
     }
     if (isOfBrand(item.payload)) {
@@ -276,6 +289,8 @@ export class QZ_FramePaletteController implements Shop {
     else this.comp?.rememberPalettePack?.(pack, tab);
   }
 }
+
+const contentOf = (comp: TemplatedFrame): string => JSON.stringify(comp.getTemplatePage?.() ?? '').replace(/^""$/, '');
 
 const brandPackId = 'brand';
 

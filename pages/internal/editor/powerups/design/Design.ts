@@ -20,6 +20,7 @@ import {
   type SizePreset,
   saveForm,
 } from '#contract/powerups/design.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Stage } from '#stage/Stage.ts';
@@ -235,6 +236,14 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   /** Its handles keep its proportions. */
   get maintainSize(): boolean {
     return this.page !== undefined;
+  }
+
+  /** A double click on an empty place for a picture asks for that at once. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    const at = editor && event && this.page ? this.toDrawing(editor.canvas.toPage(event, editor.SCALE)) : undefined;
+    const slot = at && !this.isReadonly && this.pictures.slotAt(at);
+    super.openEditor(editor, event);
+    if (slot) void this.pictures.pick([slot.id]);
   }
 
   override startInteract(): void {

@@ -39,6 +39,8 @@ export class DesignScene implements Scene<DesignDocument> {
   readonly clipTag = 'quazel-design:';
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
+  /** Asks the user for the picture of an empty slot. */
+  fillSlot?: (id: string) => void;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 
@@ -145,6 +147,7 @@ export class DesignScene implements Scene<DesignDocument> {
       if (element && hasSettings.has(element.type)) stage.showProperties();
       return undefined;
     }
+    if (!element.src) this.fillSlot?.(id);
     return element.src && element.fit !== 'contain' ? new Cropping(stage, id, () => this.elementAt(id)) : undefined;
   }
 

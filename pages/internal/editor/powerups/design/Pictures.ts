@@ -52,7 +52,8 @@ export class Pictures {
     return (await this.design.editor.use('imageController'))?.pick('Choose a picture');
   }
 
-  private slotAt(at: Point): DesignElement | undefined {
+  /** An empty place for a picture. */
+  slotAt(at: Point): DesignElement | undefined {
     const { document } = this.design;
     const isUnder = ({ x, y, w, h, rot = 0 }: DesignElement) => isWithin({ x, y, width: w, height: h, angle: rot }, at);
     // A shade over a picture does not keep one out.

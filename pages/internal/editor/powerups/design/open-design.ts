@@ -14,5 +14,6 @@ export function openDesign(design: Design, tools = new DesignTools(design)): Sta
   };
   const scene = new DesignScene(drawing, design.changes);
   scene.pasteOther = (data) => tools.paste(data);
+  scene.fillSlot = (id) => void design.pictures.pick([id]);
   return openStage(design as never, scene, tools);
 }

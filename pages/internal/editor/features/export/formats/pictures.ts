@@ -13,15 +13,12 @@ export async function writePictures(job: Job): Promise<Blob> {
   return new Blob([zipSync(files, { level: 0 }) as Uint8Array<ArrayBuffer>], { type: 'application/zip' });
 }
 
-/** None is a path, and no two are the same, also where a file system does not tell capitals from small letters. */
+/** Their numbers keep them in their order. None is a path. */
 export function fileNames(pageNames: readonly string[]): string[] {
-  const taken = new Set<string>();
-  return pageNames.map((pageName) => {
+  const digits = Math.max(2, String(pageNames.length).length);
+  return pageNames.map((pageName, index) => {
     // A name has 255 bytes at most, and a letter up to four.
-    const stem = sanitizeFilename([...pageName.normalize().trim()].slice(0, 60).join(''), 'Page');
-    let name = stem;
-    for (let count = 2; taken.has(name.toLowerCase()); count++) name = `${stem} (${count})`;
-    taken.add(name.toLowerCase());
-    return name;
+    const name = sanitizeFilename([...pageName.normalize().trim()].slice(0, 60).join(''), 'Page');
+    return `${String(index + 1).padStart(digits, '0')} ${name}`;
   });
 }
