@@ -133,7 +133,10 @@ export const viewOperations = {
       event.preventDefault();
       if (event.type !== 'drop' || !this.editor.EDITOR) return;
       if (!isPicker && !this.waiting) this.editor.clearSelection();
-      this.addFiles([...event.dataTransfer.files]);
+      const [file, other] = this.addFiles([...event.dataTransfer.files]);
+      const take = isPicker ? choose : (image: QZ_Image) => this.waiting?.answer(image);
+      // As with an upload, the only file is the one that was meant.
+      if (!other) void file?.then((stored) => stored && take(stored.image));
     };
     return html`<div class="qz-side-tools">${searchField(`Search ${this.plural}`, { value: this.search, write: find })}</div>
       <div class="qz-scroll images-library" @dragover=${drop} @drop=${drop}>${this.entries(choose, isPicker)}</div>`;
