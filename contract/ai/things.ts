@@ -282,6 +282,7 @@ export const things = {
     field: 'generateddesign',
     output: 'design_frame',
     brandUse: ['colours', 'fonts', 'logo'],
+    hasPictures: true,
   },
   video: {
     label: 'Video',

@@ -2,7 +2,7 @@ import { noAnswer } from './servers.ts';
 
 export const tooLong = 'This is too long for the model. Its server can be given a larger context.';
 export const unusable = "The model's answer could not be used. Try again, or take a larger model.";
-const noSight = 'This model cannot see pictures.';
+export const noSight = 'This model cannot see pictures.';
 const onlyDraws = 'The model for pictures only draws new ones. It cannot change one.';
 const refused = 'The server of the AI model refuses this request. Are its model and its key right?';
 

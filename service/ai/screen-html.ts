@@ -135,7 +135,7 @@ section { display: grid; gap: 16px; }
 .is-desktop section:has(.field):not(:has(.is-wide)) { width: 560px; padding: 28px; background: var(--sheet); border: 1px solid var(--line); border-radius: 10px; }
 .row { display: flex; flex-wrap: wrap; gap: 16px; align-items: center; justify-content: space-between; }
 .row:has(> .field) { align-items: end; } .row.is-wide { align-items: stretch; } .row > .field, .row > .card, .row > .cards, .row > [type=search] { flex: 1; min-width: 0; } .row > .field { flex-basis: 150px; }
-.row:is(.is-wide, :has(> .field)) > h1 { flex: 1 0 100%; } .is-mobile .row.is-wide { flex-flow: column; } .is-mobile .row.is-wide > h1 { flex: none; }
+.row:is(.is-wide, :has(> .field)) > h1 { flex: 1 0 100%; } .is-mobile .row.is-wide { flex-flow: column; } .is-mobile .row.is-wide > :is(h1, img) { flex: none; }
 .is-mobile .row > button:only-child { width: 100%; }
 h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
 .label { margin-bottom: 6px; color: var(--quiet); font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }

@@ -147,3 +147,16 @@ test('another look keeps where things lie and what they are called', () => {
   });
   expect(document.pages[0]?.els).toMatchObject([{ name: 'Sun', x: 40, fill: '#ff0000' }, { fill: '#000000' }]);
 });
+
+test('who was drawn keeps that drawing, unless they were described anew meanwhile', () => {
+  const document = cleanDoc({
+    pages: [{ id: 'one', els: [box('a')], look: { cast: ['Ann', 'Bo'].map((name) => ({ name, description: name })) } }],
+  });
+  const drawn = ['Ann', 'Else'].map((description, index) => ({
+    id: ['ann', 'bo'][index] ?? '',
+    description,
+    ref: 'https://pictures.example/a',
+  }));
+  changes.keepDrawings(document, { cast: drawn });
+  expect(document.pages[0]?.look?.cast?.map(({ ref }) => ref)).toEqual(['https://pictures.example/a', undefined]);
+});

@@ -97,6 +97,15 @@ export const pageChanges = {
     else delete page.bgImg;
   },
 
+  /** Whoever comes back in the pictures is drawn from one drawing, unless they were described anew meanwhile. */
+  keepDrawings(document: DesignDocument, { cast }: { cast: readonly { id: string; description: string; ref: string }[] }): void {
+    for (const { look } of document.pages)
+      for (const member of look?.cast ?? []) {
+        const drawn = cast.find(({ id, description }) => id === member.id && description === member.description);
+        if (drawn && !member.ref) member.ref = drawn.ref;
+      }
+  },
+
   /** How the pictures of the page look. Whoever is described in other words is drawn anew. */
   setLook(document: DesignDocument, { look }: { look: unknown }): void {
     const page = pageOf(document);

@@ -2,17 +2,17 @@ import { marked } from 'marked';
 import { z } from 'zod';
 import type { ScreenStep, WireframeAnswer } from '#contract/ai/wireframe.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { cleanPage } from '#contract/powerups/design.ts';
+import { cleanPage, type Look } from '#contract/powerups/design.ts';
 import { castOf } from '#contract/powerups/storyboard/looks.ts';
 import { changes, frameOrder, readStoryboard } from '#contract/powerups/storyboard.ts';
 import type { DescribedScene } from '#contract/powerups/video.ts';
 import { longText, text } from '#contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { Pictures } from '../../ai/Pictures.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { Asking, Writing } from '../../ai/Requests.ts';
 import { findWriter, writeContent } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
-import { drawing, drawPicture, sketchPicture } from './pictures.ts';
+import { drawAddress, drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
 export function requirePictures(asking: Writing): void {
@@ -31,6 +31,22 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
   QZ_Wireframe_ID: illustrateWireframe,
   QZ_VideoMaker_ID: illustrateVideo,
   genmoodboard: illustrateLayout,
+
+  /** A new design names what its picture shows. */
+  async QZ_Design_ID(asking, written) {
+    const made = JSON.parse(String(written.generateddesign)) as { title?: string; page?: { els?: Fields[] } };
+    const { els = [] } = made.page ?? {};
+    const empty = [...els.entries()].filter(([, { type, src, lock, hidden }]) => type === 'image' && !src && !lock && !hidden);
+    const slots = empty.map(([index, { prompt }]) => ({
+      id: `${index}`,
+      shows: String(prompt || made.title),
+      how: 'No letters in the picture',
+    }));
+    if (slots.length === 0) return written;
+    const { drawn, problem } = await drawEach(asking, slots, '');
+    for (const { id, imageID, width: nw, height: nh } of drawn) Object.assign(els[Number(id)] ?? {}, { imageID, nw, nh });
+    return { ...written, generateddesign: JSON.stringify(made), ...problem };
+  },
 
   /** Each event without a cover gets one. */
   async QZ_Timeline_ID(asking, written) {
@@ -114,16 +130,35 @@ export async function fillDesign(asking: Writing): Promise<Fields> {
     const how = [wish, look?.style && `Style: ${look.style}`, ...cast, 'No letters in the picture'].filter(Boolean).join('. ');
     return { shows, how };
   };
-  const slots = empty.map((slot) => ({ id: slot.id, ...told(slot) }));
+  const said = empty.map((slot) => ({ id: slot.id, ...told(slot) }));
+  const cast = asking.desk ? [] : await drawCast(asking, look, said);
+  const slots = said.map((slot) => ({ ...slot, like: cast.find(({ id }) => isIn(slot, id))?.ref }));
   const { drawn, problem } = await drawEach(asking, slots, 'This design has no empty pictures.');
-  return { generateddesign: JSON.stringify({ pictures: drawn }), ...problem };
+  return { generateddesign: JSON.stringify({ pictures: drawn, ...(cast.length > 0 && { cast }) }), ...problem };
 }
+
+/** One drawing of each who shows in the pictures, from which all of them are made. Who has one keeps it. */
+async function drawCast(asking: Asking, look: Look | undefined, slots: readonly Slot[]) {
+  const cast = [];
+  for (const { id, description, ref } of look?.cast ?? []) {
+    if (!slots.some((slot) => isIn(slot, id))) continue;
+    const how = ['Alone and whole, on a plain white ground. No letters in the picture', look?.style && `Style: ${look.style}`];
+    const { reqid, imagemodeltype } = asking.data;
+    const data = { reqid, imagemodeltype, prompt: description, instructions: how.filter(Boolean).join('. ') };
+    cast.push({ id, description, ref: ref ?? (await drawAddress({ ...asking, data })).address });
+  }
+  return cast;
+}
+
+const isIn = ({ shows }: Slot, id: string) => new RegExp(`\\b${id.replaceAll(/\W/g, '.')}\\b`, 'i').test(shows);
 
 interface Slot {
   readonly id: string;
   /** The picture is named by it. */
   readonly shows: string;
   readonly how?: string;
+  /** The address of a drawing of who shows in it. */
+  readonly like?: string | undefined;
 }
 
 /** Those that cannot be had are missing, as long as there is one. */
@@ -131,9 +166,9 @@ async function drawEach(asking: Writing, slots: readonly Slot[], none: string, m
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
-  for (const { id, shows, how } of slots.slice(0, most)) {
+  for (const { id, shows, how, like } of slots.slice(0, most)) {
     try {
-      drawn.push({ ...(await drawFor(asking, shows, how)), id });
+      drawn.push({ ...(await drawFor(asking, shows, how, like)), id });
     } catch (error) {
       asking.signal.throwIfAborted();
       failure = error;
@@ -185,9 +220,10 @@ const onlyTheFirst = (most: number) => `Only the first ${most} have got pictures
 
 const draw = async (asking: Writing, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
 
-function drawFor({ data, ...asking }: Writing, shows: string, instructions?: string): Promise<Fields> {
+function drawFor({ data, ...asking }: Writing, shows: string, instructions?: string, like?: string): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
-  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(instructions && { instructions }) } });
+  const drawn = like && { imageurl: like, isReference: true, prompt: `${shows}. Whoever is in the given picture looks the same here` };
+  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(instructions && { instructions }), ...drawn } });
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */

@@ -28,7 +28,7 @@ export async function drawPicture(asking: Writing): Promise<Record<string, unkno
   signal.throwIfAborted();
   const { imageID, width, height } = await store(caller, projectId, words, content, type);
   // Changed without another form, it stays in the box that it has.
-  const before = picture && (await sizeOf(picture));
+  const before = picture && !data.isReference && (await sizeOf(picture));
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 

@@ -5,8 +5,11 @@ import { thingNamedIn } from '#contract/ai/named-thing.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { ThingName } from '#contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
+import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { formFor } from '../../ai/diagrams.ts';
+import { layOutAnew } from '../../ai/lay-out-anew.ts';
+import { noSight } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { describe, thingsIn } from '../../ai/writers/selection.ts';
@@ -119,7 +122,8 @@ const fillers: Readonly<Record<string, Tool>> = {
   QZ_Section: (asking) => (asking.data.present ? drawDiagram(asking) : draw(asking)),
   QZ_WireframeLite_ID: (asking) => drawWireframe(asking),
   QZ_Wireframe_ID: withPictures('QZ_Wireframe_ID', fillWireframe),
-  QZ_Design_ID: withPictures('QZ_Design_ID', fillDesign),
+  QZ_Design_ID: async (asking) =>
+    asking.data.relayout === true ? { data: await layOutDesign(asking) } : withPictures('QZ_Design_ID', fillDesign)(asking),
   QZ_AIConceptBuilder_ID: async (asking) => ({ data: await writeComponent('genpersona', asking) }),
   QZ_BoardTable_ID: async (asking) => ({
     data: await (asking.data.tableOp ? writeInTable(asking, writeComponent) : writeComponent('QZ_BoardTable_ID', asking)),
@@ -132,6 +136,16 @@ const fillers: Readonly<Record<string, Tool>> = {
 /** A request may only want pictures for what is there. */
 function withPictures(comptype: string, fillPictures: (asking: Writing) => Promise<Record<string, unknown>>): Tool {
   return async (asking) => ({ data: await (asking.data.fillPictures === true ? fillPictures(asking) : writeComponent(comptype, asking)) });
+}
+
+/** A design in another format. What else the user wants is changed first. */
+async function layOutDesign({ data, ...asking }: Writing): Promise<Record<string, unknown>> {
+  const { userPrompt, present, page } = data;
+  const written = userPrompt ? await writeComponent('QZ_Design_ID', { ...asking, data }) : undefined;
+  const { title, page: before } = written ? JSON.parse(String(written.generateddesign)) : Object(present);
+  const { id, w, h } = Object(page);
+  const laidOut = layOutAnew(cleanPage(before), { w: Number(w), h: Number(h) });
+  return { generateddesign: JSON.stringify({ title, page: { ...laidOut, id }, isChanged: true }) };
 }
 
 /** A layout for a frame, or for the board. */
@@ -207,7 +221,17 @@ const byType: Record<string, Tool> = {
   genui: drawScreen,
   genwireframelite: drawWireframe,
   ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
-  genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
+  async genuiscreen(asking) {
+    const { content } = asking.data;
+    try {
+      return await drawScreen(about(asking, 'The screen in this picture, with all that stands on it.'));
+    } catch (error) {
+      // What was drawn of components can also be told.
+      if (!(error instanceof Refusal) || error.message !== noSight || !content) throw error;
+      const { imageurl: _, ...data } = asking.data;
+      return drawScreen(about({ ...asking, data }, 'A finished screen with all of this.'));
+    }
+  },
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
   /** Further questions for the form that comes before something larger. */
   async genintakemore({ model, data: { prompt, existing, modeltype }, signal }) {

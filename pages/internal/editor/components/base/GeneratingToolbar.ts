@@ -81,7 +81,7 @@ export function closeToolbarOf(component: QZ_Component): void {
 export type Asked = readonly [mode: Mode, prompt: string, signal: AbortSignal];
 
 export type Mode =
-  | { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'createsimilar' }
+  | { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'createsimilar' | 'resizeai' }
   | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
@@ -120,6 +120,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       modifyai: changeHint ?? `Prompt to modify current ${noun}`,
       modifydata: dataHint ?? '',
       createsimilar: similarHint ?? '',
+      resizeai: `(Optional) What else shall change in the ${noun}`,
       convertai: '',
     }[mode.type];
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : asking;
@@ -132,11 +133,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       this.modelSettings(mode),
     );
     if (isConversion) return row;
-    return [this.promptOptions?.(mode.type === 'createai'), this.skill.draw(component as C, placeholder), row];
+    return [this.promptOptions?.(mode.type === 'createai', mode.type === 'resizeai'), this.skill.draw(component as C, placeholder), row];
   }
 
   /** Controls of the kind's own before the prompt for generating or modifying. */
-  protected promptOptions?(isNew: boolean): unknown;
+  protected promptOptions?(isNew: boolean, isResized: boolean): unknown;
 
   /** What is drawn or attached goes into the library, which not everybody may add to. */
   protected get canIllustrate(): boolean {
@@ -215,7 +216,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const [component] = this.components;
     const prompt = this.element.querySelector('input')?.value.trim() ?? '';
     if (!mode || !component?.generating || jobs.has(component)) return;
-    if (!prompt && mode.type !== 'convertai') {
+    if (!prompt && mode.type !== 'convertai' && mode.type !== 'resizeai') {
       this.askForWords();
       return;
     }

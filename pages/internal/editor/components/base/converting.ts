@@ -143,7 +143,7 @@ export function askingToolbar(editor: EditorController, items: readonly Owner[])
 }
 
 interface AskingToolbar {
-  ask?(mode: { readonly type: 'createai' | 'modifyai' | 'modifydata' }): void;
+  ask?(mode: { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'resizeai' }): void;
   convertComp?(target: string, name: string): void;
   openAIMenu?(): void;
   /** Puts words into the prompt. */

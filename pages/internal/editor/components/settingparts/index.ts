@@ -1,3 +1,4 @@
+import { QZ_AISelectionSettings } from './QZ_AISelectionSettings.ts';
 import { QZ_AISettings, QZ_AITextPanelSettings } from './QZ_AISettings.ts';
 import { QZ_AITextSettings } from './QZ_AITextSettings.ts';
 import { QZ_BackgroundSettings } from './QZ_BackgroundSettings.ts';
@@ -22,6 +23,7 @@ export const panelParts = [
   QZ_IconAssignSettings2,
   QZ_AISettings,
   QZ_AITextPanelSettings,
+  QZ_AISelectionSettings,
   QZ_LinkSettings,
   QZ_ThemeSettings,
   QZ_CSSSettings,
@@ -35,4 +37,5 @@ export const toolbarParts = [
   QZ_FontSettings2,
   QZ_LinkSettings,
   QZ_AITextSettings,
+  QZ_AISelectionSettings,
 ];

@@ -44,7 +44,8 @@ export async function askFor(
 /** A few parts of a screen say nothing of its width. */
 const narrowestScreen = 320;
 
-function likeThe({ componentData, refWidth = 0 }: Partial<ReferenceData> = {}): object {
+/** Fields that let a screen be like another one. */
+export function likeThe({ componentData, refWidth = 0 }: Partial<ReferenceData> = {}): object {
   if (!componentData) return {};
   return { reference: JSON.parse(componentData), ...(refWidth >= narrowestScreen && { viewportWidth: refWidth }) };
 }

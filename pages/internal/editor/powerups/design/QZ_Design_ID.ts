@@ -84,7 +84,12 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   }
 
   get moreForAI() {
-    return this.page ? pictureItems(this, () => emptySlots(this).length === 0) : [];
+    if (!this.page) return [];
+    const resize = () => askingToolbar(this.editor, [this])?.ask?.({ type: 'resizeai' });
+    return [
+      { label: 'Resize with AI', icon: 'aspect-ratio' as const, run: resize },
+      ...pictureItems(this, () => emptySlots(this).length === 0),
+    ];
   }
 
   /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */

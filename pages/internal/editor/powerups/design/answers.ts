@@ -9,14 +9,17 @@ import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** Puts what the AI has made onto the page that it was asked for. Its title names a design that the user has not named. */
 export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
-  const { page: given, title, isChanged, pictures }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
+  const { page: given, title, isChanged, pictures, cast }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
   if (Array.isArray(pictures)) {
-    design.change('fillSlots', {
-      pictures: pictures.map(({ id, imageID, width, height }) => ({ id, src: lastingAddress(imageID), nw: width, nh: height })),
+    QZ_ChangeManager.edit([design], () => {
+      design.change('fillSlots', {
+        pictures: pictures.map(({ id, imageID, width, height }) => ({ id, src: lastingAddress(imageID), nw: width, nh: height })),
+      });
+      if (Array.isArray(cast)) design.change('keepDrawings', { cast });
     });
     return;
   }
-  const page = cleanPage(given);
+  const page = cleanPage(withPictures(given));
   if (page.els.length === 0) {
     display_ActionIndicator('The AI returned an empty design. Please try again.');
     return;
@@ -34,4 +37,12 @@ export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
     design.change('applyGen', { page, id, modify: isChanged === true });
     if (!design.text && typeof title === 'string' && title.trim() && title !== shownTitle) design.text = title.trim();
   });
+}
+
+/** What was drawn along with a new page is named by its id in the library. */
+function withPictures(given: unknown): unknown {
+  if (!isRecord(given) || !Array.isArray(given.els)) return given;
+  const shown = (element: unknown) =>
+    isRecord(element) && typeof element.imageID === 'string' ? { ...element, src: lastingAddress(element.imageID) } : element;
+  return { ...given, els: given.els.map(shown) };
 }

@@ -1,10 +1,12 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { preset, type SizePreset } from '#contract/powerups/design.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
+import type { Asked } from '../../components/base/GeneratingToolbar.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { Design } from './Design.ts';
-import { openSizeMenu, sizeText } from './formats.ts';
+import { type Format, openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The size of the page that shows. */
@@ -44,6 +46,7 @@ const examples: Examples = [
 export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
   /** The format of the example that was taken, for a design that has no size yet. */
   private examplePreset: SizePreset | undefined;
+  private target: Format | undefined;
   protected override readonly attaching = {
     label: 'Attach a design or sketch to recreate',
     words: 'Make a design like the attached picture',
@@ -54,23 +57,52 @@ export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
     return [design && !other ? sizeButton(design, 'qz-btn is-plain') : ''];
   }
 
-  protected override promptOptions(isNew: boolean): unknown {
-    if (!isNew) return '';
+  protected override promptOptions(isNew: boolean, isResized = false): unknown {
+    if (isResized) return this.targetSize();
+    const images = this.canIllustrate && !qz_main.FILEMODE ? this.imagesToggle() : '';
+    if (!isNew) return images;
     const take = (words: string, format: SizePreset | undefined) => {
       this.examplePreset = format;
       this.suggest(words);
     };
-    return [examplesTool(examples, take), this.attachTool()];
+    return [examplesTool(examples, take), this.attachTool(), images];
+  }
+
+  /** The format in which the page is laid out anew. */
+  private targetSize(): unknown {
+    const [design] = this.components;
+    const { target } = this;
+    const pick = (format: Format) => {
+      this.target = format;
+      this.renderNow();
+    };
+    const open = ({ currentTarget }: Event) => openSizeMenu(currentTarget as HTMLElement, target, pick, design?.presets);
+    return html`<button class="qz-btn is-plain" aria-label="New size" aria-haspopup="dialog" @click=${open}>
+      ${icon('aspect-ratio')}${target ? (preset(target.preset)?.label ?? sizeText(target)) : 'Choose a size'}
+    </button>`;
+  }
+
+  protected override send(design: QZ_Design_ID, ...[mode, prompt, signal]: Asked): Promise<unknown> {
+    if (mode.type !== 'resizeai') return super.send(design, mode, prompt, signal);
+    const { eid, NAME, generatedContent: present, page } = design;
+    if (!this.target) throw new Error('Choose the new size first.');
+    const { w, h } = this.target;
+    const told = { prompt: prompt || 'Lay it out anew', userPrompt: prompt, relayout: true, modify: true };
+    return Promise.resolve(
+      aiSource()?.generateAIComp({ ...told, present: present as never, page: { id: page?.id, w, h } }, eid, NAME, signal),
+    );
   }
 
   protected override requestFields(prompt: string, isConversion: boolean): object {
     const { examplePreset, components } = this;
     const size = examplePreset && !components[0]?.page ? { page: { id: '', w: examplePreset.w, h: examplePreset.h } } : {};
-    return { ...super.requestFields(prompt, isConversion), ...(!isConversion && size) };
+    const images = this.enableImages && this.canIllustrate && { enableImages: true };
+    return { ...super.requestFields(prompt, isConversion), ...(!isConversion && { ...size, ...images }) };
   }
 
   protected override forget(): void {
     super.forget();
     this.examplePreset = undefined;
+    this.target = undefined;
   }
 }
