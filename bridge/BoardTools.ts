@@ -7,6 +7,7 @@ import { MINDCOVE_MCP_REGISTRY as drawing } from '#app/agents/mindcove-mcp.ts';
 import type { Arguments, Tool, ToolEnvelope } from '#app/agents/ToolRegistry.ts';
 import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
 import { planning } from '#contract/ai/hands.ts';
+import { thingOf } from '#contract/ai/things.ts';
 import { showStep, type Window } from '#service/ai/assistant/Hands.ts';
 import { instructionsOf } from '#service/ai/writers.ts';
 import type { Board } from './Board.ts';
@@ -111,6 +112,13 @@ const tools: Readonly<Record<string, BoardTool>> = {
     shape: z.object({ prompt: z.string().min(1) }),
     isOnline: true,
     run: ({ board, signal }, { prompt }) => board.call('server-gen', { label: 'image', prompt }, signal),
+  }),
+  generate_media: tool({
+    description: 'Has a sound, a filmed clip or a 3D model made and puts it onto the board. It takes minutes.',
+    label: 'Making a file',
+    shape: z.object({ makes: z.enum(['sound', 'clip', 'model3d']), prompt: z.string().min(1) }),
+    isOnline: true,
+    run: ({ board, signal }, { makes, prompt }) => board.call('server-gen', { label: thingOf(makes).label, prompt, makes }, signal),
   }),
 };
 

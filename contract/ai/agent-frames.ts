@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep } from './assistant.ts';
 import type { AIAnswer } from './requests.ts';
-import { thingNames } from './things.ts';
+import { servedNames, thingNames } from './things.ts';
 
 // What a board hears from the program that brings the user's own agent to it: JSON texts over a socket of this machine, each named by its
 // `t`. Both ends check them, so windows load this file, once they are connected: it imports no other shapes.
@@ -76,7 +76,7 @@ const toolFrames = [
   z.object({ t: z.literal('pictures'), id, slots: z.array(slot).max(10) }),
   z.object({ t: z.literal('read-picture'), id, url: text }),
   /** Has the service make what no agent can, and puts it onto the board. */
-  z.object({ t: z.literal('server-gen'), id, label: text, prompt: text }),
+  z.object({ t: z.literal('server-gen'), id, label: text, prompt: text, makes: z.enum(servedNames).optional() }),
 ] as const;
 export type ToolFrame = z.output<(typeof toolFrames)[number]>;
 

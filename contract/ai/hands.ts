@@ -61,6 +61,9 @@ export interface Material {
   readonly look?: AskedLook | undefined;
 }
 
+/** What the AI does with several things of a screen. */
+export type Rework = 'convert' | 'fillimage' | 'remix';
+
 /** What the user has attached for the look of new things. The window adds it. */
 export interface AskedLook {
   readonly reference?: ReferenceData | undefined;

@@ -370,6 +370,9 @@ export const thingNames = madeNames.filter((name): name is ThingName => !thingOf
 /** What may stand in a plan, of which nobody has asked for each. */
 export const plannedNames = thingNames.filter((name) => !thingOf(name).needsServer);
 
+/** What takes a server of its own, which the user's own agent leaves to the service. */
+export const servedNames = ['image', 'sound', 'clip', 'model3d'] as const satisfies readonly MadeName[];
+
 export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;
 
 /** What Veka makes for a skill of this output type. Nothing for one that leaves it open. */

@@ -6,6 +6,9 @@ import { Refusal } from '../../Refusal.ts';
 import { unusable } from '../problems.ts';
 import { noAnswer, type Settings } from '../servers.ts';
 
+/** A setting may name several models; the first is taken unless somebody chooses. */
+export const modelsIn = (names: string): string[] => names.split(',').flatMap((name) => name.trim() || []);
+
 /** What each kind of file is called, and the setting that names its model. */
 const kinds = {
   voice: { plural: 'voices', setting: 'QZ_AI_VOICE_MODEL' },
@@ -26,6 +29,8 @@ export interface MediaRequest {
   readonly seconds?: number | undefined;
   /** That of a video. */
   readonly size?: { readonly width: number; readonly height: number };
+  /** One of those that are set up. */
+  readonly model?: unknown;
   readonly signal: AbortSignal;
 }
 
@@ -37,18 +42,20 @@ export class Media {
   constructor(private readonly settings: Settings = process.env) {}
 
   /** Refuses where no such model is set up. */
-  require(kind: MediaKind): { address: string; model: string } {
+  require(kind: MediaKind, wanted?: unknown): { address: string; model: string } {
     const { plural, setting } = kinds[kind];
-    const { QZ_AI_MEDIA: address = '', [setting]: model = '' } = this.settings;
+    const { QZ_AI_MEDIA: address = '', [setting]: names = '' } = this.settings;
+    const models = modelsIn(names);
+    const model = models.find((name) => name === wanted) ?? models[0];
     if (!address || address === 'off' || !model) throw new Refusal(noModelFor(plural));
     return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };
   }
 
   async make(
     kind: MediaKind,
-    { words, picture, voice, seconds, size = { width: 848, height: 480 }, signal }: MediaRequest,
+    { words, picture, voice, seconds, size = { width: 848, height: 480 }, model: chosen, signal }: MediaRequest,
   ): Promise<Uint8Array> {
-    const { address, model } = this.require(kind);
+    const { address, model } = this.require(kind, chosen);
     const ask = (path: string, body: object) =>
       this.ask(`${address}${path}`, body, AbortSignal.any([signal, AbortSignal.timeout(longest)]));
     if (kind === 'voice') return ask('/v1/audio/speech', { model, input: words, voice });

@@ -24,7 +24,7 @@ const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
 
   async genmusic(asking) {
     const { prompt: words, seconds } = mediaWishes.genmusic.parse(asking.data);
-    const content = await new Media().make('sound', { words, seconds, signal: asking.signal });
+    const content = await new Media().make('sound', { words, seconds, model: asking.data.audiomodeltype, signal: asking.signal });
     const { id, dur } = await keep(asking, words, content, 'audio');
     return { id, dur };
   },
@@ -34,7 +34,13 @@ const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
     const media = new Media();
     media.require('video');
     const picture = imageurl ? await readPicture(asking, imageurl) : undefined;
-    const content = await media.make('video', { words, picture, size: sizeLike(w, h), signal: asking.signal });
+    const content = await media.make('video', {
+      words,
+      picture,
+      size: sizeLike(w, h),
+      model: asking.data.videomodeltype,
+      signal: asking.signal,
+    });
     return keep(asking, words, content, 'video');
   },
 

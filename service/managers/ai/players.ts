@@ -12,13 +12,15 @@ interface Player {
   readonly field: string;
   readonly ending: string;
   readonly type: string;
+  /** The field of a request that names the user's choice among its models. */
+  readonly chosen: string;
 }
 
 /** The components that play what is made. */
 const players: Readonly<Record<string, Player>> = {
-  QZ_VideoPlayer_ID: { kind: 'video', field: 'generatedvideoid', ending: 'mp4', type: 'video/mp4' },
-  QZ_AudioPlayer_ID: { kind: 'sound', field: 'generatedaudioid', ending: 'mp3', type: 'audio/mpeg' },
-  QZ_3DModelViewer_ID: { kind: 'model', field: 'generated3dmodelid', ending: 'glb', type: 'model/gltf-binary' },
+  QZ_VideoPlayer_ID: { kind: 'video', field: 'generatedvideoid', ending: 'mp4', type: 'video/mp4', chosen: 'videomodeltype' },
+  QZ_AudioPlayer_ID: { kind: 'sound', field: 'generatedaudioid', ending: 'mp3', type: 'audio/mpeg', chosen: 'audiomodeltype' },
+  QZ_3DModelViewer_ID: { kind: 'model', field: 'generated3dmodelid', ending: 'glb', type: 'model/gltf-binary', chosen: 'threeDmodeltype' },
 };
 
 export const playerFor = (comptype: string): Player | undefined => (Object.hasOwn(players, comptype) ? players[comptype] : undefined);
@@ -27,7 +29,7 @@ export const playerFor = (comptype: string): Player | undefined => (Object.hasOw
 const longestTitle = 60;
 
 /** Has a file made, and puts it into the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
-export async function makeFile({ kind, field, ending, type }: Player, asking: Writing): Promise<Record<string, unknown>> {
+export async function makeFile({ kind, field, ending, type, chosen }: Player, asking: Writing): Promise<Record<string, unknown>> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
@@ -37,7 +39,7 @@ export async function makeFile({ kind, field, ending, type }: Player, asking: Wr
   const words = [userPrompt, instructions].filter(Boolean).join('\n\n');
   const given = typeof imageUrl === 'string' && imageUrl ? await readPicture(asking, imageUrl) : undefined;
   const picture = kind === 'model' ? (given ?? (await new Pictures().draw({ words, signal })).content) : undefined;
-  const content = await media.make(kind, { words, picture, signal });
+  const content = await media.make(kind, { words, picture, model: data[chosen], signal });
   signal.throwIfAborted();
   const id = randomUUID();
   const { fileTypeFromBuffer } = await import('file-type');

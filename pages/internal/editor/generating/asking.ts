@@ -1,5 +1,6 @@
 import { alert } from '#common/widgets/questions.ts';
 import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
+import type { Rework } from '#contract/ai/hands.ts';
 import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '#contract/ai/requests.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
@@ -95,6 +96,12 @@ export const askingOperations = {
   async generateLTSkill(prompt: string, skillType: string, signal: AbortSignal): Promise<AIAnswer> {
     this.checkCredits();
     return this.askAI('aitool', { aitype: 'genltskill', data: { prompt, skillType } }, 'aitool:genltskill', signal);
+  },
+
+  /** Makes of several components a finished screen or another one, or draws their pictures. */
+  async reworkSelection(deed: Rework, members: readonly QZ_Component[], prompt: string, signal: AbortSignal): Promise<void> {
+    this.checkCredits();
+    await (await import('./rework-selection.ts')).reworkSelection(this, deed, { members, prompt, signal });
   },
 
   /** Lets the user have a finished picture made of what a component shows. */

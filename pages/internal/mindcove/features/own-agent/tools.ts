@@ -2,6 +2,7 @@ import { dataAddress } from '#common/media/data-file.ts';
 import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
 import { tellProblem } from '#common/problems.ts';
 import type { PictureSlot, PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
+import { things } from '#contract/ai/things.ts';
 import type { QueryName } from '#contract/rooms/queries.ts';
 import { convertContent } from '#editor/components/base/convert-content.ts';
 import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
@@ -108,16 +109,17 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     return dataAddress(picture);
   },
 
-  async 'server-gen'(editor, { label, prompt }, signal) {
+  async 'server-gen'(editor, { label, prompt, makes = 'image' }, signal) {
+    const { comp, field } = things[makes];
     const request = { prompt, userPrompt: prompt, bridgeGenId: crypto.randomUUID() };
     const answer = await qz_main.rtc?.askAI(
       'gencompdata',
-      { comptype: 'QZ_ImageComp', data: request },
+      { comptype: comp, data: request },
       'agent',
       AbortSignal.any([signal, AbortSignal.timeout(patience)]),
     );
-    if (!answer?.data?.imageID) throw new Error(`Quazel AI could not generate the ${label}.`);
-    return tools.draw(editor, { t: 'draw', id: 0, label, gdata: { ...answer, aitype: 'gencomp', comp: 'QZ_ImageComp' } }, signal);
+    if (!answer?.data?.[field]) throw new Error(`Quazel AI could not generate the ${label}.`);
+    return tools.draw(editor, { t: 'draw', id: 0, label, gdata: { ...answer, aitype: 'gencomp', comp } }, signal);
   },
 };
 

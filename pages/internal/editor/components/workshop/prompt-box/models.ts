@@ -22,8 +22,11 @@ export const modelNames: Readonly<Record<ModelProperty, string>> = {
 
 const special: Readonly<Record<string, ModelProperty>> = {
   image: 'imageModelType',
+  sound: 'audioModelType',
   audio: 'audioModelType',
-  video: 'videoModelType',
+  // A video is made of scenes, which a model for texts writes.
+  clip: 'videoModelType',
+  '3d_model': 'threeDModelType',
   '3dmodel': 'threeDModelType',
 };
 
