@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
 /** What an answer asks back. An older service only lists suggestions. */
@@ -65,7 +66,7 @@ export class AnswersToClick {
     };
     return html`<form class="qz-line" @submit=${send}>
       <input class="qz-field answers-number" type="number" name="amount" aria-label=${unit.trim() || 'Amount'} min=${limit(min)} max=${limit(max)}
-        step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} />
+        step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} @focus=${choosesWhole} />
       ${unit.trim()}<button class="qz-btn is-main" ?disabled=${!isOpen}>Send</button>
     </form>`;
   }

@@ -5,6 +5,7 @@ import { focusedElement } from '../../utils/focus.ts';
 import { signOf } from '../../utils/key-name.ts';
 import { mergePlainWords } from '../../utils/merge-words.ts';
 import { fillPanelsNow, focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import { followClick } from './choose-whole.ts';
 import type { Property } from './property.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -57,13 +58,7 @@ class Edit<Value> {
       this.lastNumber = Number(field.value);
     };
     field.addEventListener('pointerdown', note, { signal });
-    // Who has drawn over a part of the text means that part; a second click sets the caret.
-    field.addEventListener('click', () => getSelection()?.toString() || this.chooseAll(), { signal, once: true });
-    // All of it may still be chosen from the last time; the browser would set the caret there after this click.
-    const keepChosen = (event: Event) => {
-      if (this.notation.isChosenWhole && getSelection()?.toString().length === field.value.length) event.preventDefault();
-    };
-    field.addEventListener('mouseup', keepChosen, { signal, once: true });
+    if (notation.isChosenWhole) followClick(field, signal);
     restShortcuts();
     field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
     field.addEventListener('input', (event) => this.input(event), { signal });

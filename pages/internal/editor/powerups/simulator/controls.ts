@@ -2,6 +2,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type ControlName, controls, type Option, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
@@ -150,7 +151,7 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
   };
   const own = (limit: unknown) => (typeof limit === 'number' ? limit : nothing);
   return html`<span class="qz-field"><input type="number" aria-label=${label} min=${own(min)} max=${own(max)} step=${typeof step === 'number' ? step : 'any'}
-    .value=${String(value)} @change=${write} /></span>`;
+    .value=${String(value)} @focus=${choosesWhole} @change=${write} /></span>`;
 }
 
 export const optionsOf = ({ options }: Parameter): { value: string; label: string }[] =>

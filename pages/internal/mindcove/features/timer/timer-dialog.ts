@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { checkBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { clamp } from '#contract/clamp.ts';
 
@@ -27,7 +28,7 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
     const write = (name: keyof typeof typed) => (event: Event) => change({ [name]: (event.target as HTMLInputElement).value });
     const number = (label: string, name: 'minutes' | 'seconds') =>
       html`<label class="qz-label qz-grow">
-        ${label}<span class="qz-field"><input inputmode="numeric" maxlength="4" placeholder="0" .value=${live(typed[name])} @input=${write(name)} /></span>
+        ${label}<span class="qz-field"><input inputmode="numeric" maxlength="4" placeholder="0" .value=${live(typed[name])} @focus=${choosesWhole} @input=${write(name)} /></span>
       </label>`;
     const preset = (minutes: number) =>
       html`<button aria-pressed=${total() === minutes * 60} @click=${() => change({ minutes: String(minutes), seconds: '' })}>${minutes} min</button>`;

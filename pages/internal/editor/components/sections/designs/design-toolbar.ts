@@ -4,6 +4,7 @@ import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ColorProperty } from '#common/widgets/controls.ts';
+import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { closePopovers, openPopover } from '#common/widgets/popover.ts';
@@ -96,7 +97,7 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
       this.applySize();
     };
     const field = (label: string, value: number | undefined) =>
-      html`<span class="qz-field frame-size"><input aria-label=${label} inputmode="numeric" .value=${String(value ?? '')} @keydown=${press} /></span>`;
+      html`<span class="qz-field frame-size"><input aria-label=${label} inputmode="numeric" .value=${String(value ?? '')} @focus=${choosesWhole} @keydown=${press} /></span>`;
     return [
       ...[field('Width', designWidth), html`<span class="qz-quiet">×</span>`, field('Height', designHeight)],
       ...[toolButton('Apply', 'check', () => this.applySize()), toolButton('Cancel', 'x', () => this.askSize(false))],

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
+import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import type { SettingField } from '#contract/automations/calls.ts';
 import { highestMonthlyCap, longest } from '#contract/automations/limits.ts';
 import { footFacts } from '#contract/automations/remarks.ts';
@@ -39,7 +40,7 @@ function capField(builder: Builder): TemplateResult {
     builder.change({ ...copy, monthlyCap });
     (event.currentTarget as HTMLInputElement).value = String(monthlyCap);
   };
-  return html`<label class="qz-label">Runs per month, at most<span class="qz-field is-narrow"><input type="number" min="1" max=${highestMonthlyCap} .value=${live(String(copy.monthlyCap))} @change=${write} /></span></label>`;
+  return html`<label class="qz-label">Runs per month, at most<span class="qz-field is-narrow"><input type="number" min="1" max=${highestMonthlyCap} .value=${live(String(copy.monthlyCap))} @focus=${choosesWhole} @change=${write} /></span></label>`;
 }
 
 /** Those of the app's event. */
