@@ -4,6 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import '#styles/index.css';
 import '../../window/editor.css';
+import { kindTitleOf } from '../../components/base/layers.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -42,11 +43,12 @@ beforeEach(async () => {
 
 const offered = Object.values(catalogue).flat();
 
-test('every kind of the catalogue has a name of its own and is placed selected, as one step', async () => {
+test('every kind of the catalogue has a name of its own, also in the panel, and is placed selected, as one step', async () => {
   for (const name of ['n', 'l'] as const) expect(new Set(offered.map((item) => item[name])).size).toBe(offered.length);
   for (const item of offered) {
     await list.addItem(item);
     expect(components().map(({ NAME }) => NAME)).toEqual([item.n]);
+    expect(components().map((component) => kindTitleOf(component).toLowerCase())).toEqual([item.l.toLowerCase()]);
     expect(editor.selectedItems).toEqual(components());
     editor.stopEditingText();
     QZ_ChangeManager.execUndo();

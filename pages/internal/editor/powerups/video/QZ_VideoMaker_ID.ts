@@ -45,7 +45,7 @@ type Table = typeof changes;
 
 /** A video: a design whose pages are its scenes. Where it stands and whether it plays is each window's own, and never stored. */
 export class QZ_VideoMaker_ID extends withProperties(Design, video) {
-  override readonly kindTitle = 'Video';
+  override readonly kindTitle = 'Video maker';
   readonly kindIcon = 'movie';
   /** Its text is only a title. */
   override readonly hiddenControls = ['text'];
