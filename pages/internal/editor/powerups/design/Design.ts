@@ -120,8 +120,13 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   /** What the title bar says while the user has given no name. */
+  /** What one without a name is called, also as a file. */
+  protected get unnamed(): string {
+    return this.kindTitle;
+  }
+
   override getFrameTitle(): string {
-    return this.text || this.format?.label || this.kindTitle;
+    return this.text || this.format?.label || this.unnamed;
   }
 
   protected content(document: DesignDocument): unknown {

@@ -336,6 +336,10 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return (await import('./files/of-video.ts')).looksOf(this.document);
   }
 
+  protected override get unnamed(): string {
+    return 'Video';
+  }
+
   // What the AI makes of it
 
   get generating() {
@@ -390,7 +394,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.player.leave();
     this.stage?.writing.end();
     this.changeVideo('useVideoTemplate', { doc: document, isChange });
-    if (title && title !== this.kindTitle) this.text = title;
+    if (title && title !== this.unnamed) this.text = title;
     this.standAt(this.document?.page);
     // What is read, played and fetched joins the step that this is a part of.
     queueMicrotask(() => {
