@@ -18,6 +18,8 @@ export interface KeyTables<Editor = EditorController> {
   readonly inside: Keys<Editor>;
   /** While the user writes, there or in any field of the window. */
   readonly writing: Keys<Editor>;
+  /** While a dialog is open. */
+  readonly dialog: Keys<Editor>;
   /** For viewers, and in play mode. */
   readonly viewing: Keys<Editor>;
   /** Whether the user edits or views. */
@@ -95,7 +97,7 @@ export const keyboardOperations = {
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
-    if (document.querySelector(':modal')) return [];
+    if (document.querySelector(':modal')) return ['dialog'];
     // Within a shadow root the focus moves unheard.
     if (this.isCursorInTextInput()) return ['writing'];
     if (!this.shortcutsFlag) return [];

@@ -34,6 +34,7 @@ export const canvasKeys: KeyTables = {
   },
   inside: { ...history, ...saving },
   writing: { ...saving, ...zooming },
+  dialog: saving,
   viewing: {
     ArrowRight: (editor) => editor.turnPage(1),
     ArrowLeft: (editor) => editor.turnPage(-1),

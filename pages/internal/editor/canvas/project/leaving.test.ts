@@ -1,6 +1,8 @@
+import { html } from 'lit';
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { joinUnfinished } from '#common/unfinished.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('whoever leaves has what they write stored, and hears what would still be lost', async () => {
@@ -19,4 +21,18 @@ test('whoever leaves has what they write stored, and hears what would still be l
   expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
   end.abort();
   expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
+});
+
+test('Ctrl+S stores what somebody writes, in a dialog too, and names what only they can finish', async () => {
+  const { editor } = await openTestEditor({ a: '<component type="Page"><children></children></component>' });
+  editor.followKeys();
+  let stored = 0;
+  joinUnfinished({ store: () => stored++, loss: () => 'Your comment is not posted.' }, editor.lifetime);
+  const shown = openDialog({ title: 'Name', body: () => html`<input aria-label="Name" />`, closesOutside: true });
+  await page.getByLabelText('Name').last().click();
+  await userEvent.keyboard('{Control>}s{/Control}');
+  await expect.element(page.getByText('Your comment is not posted.')).toBeVisible();
+  expect(stored).toBe(1);
+  await userEvent.keyboard('{Escape}');
+  await shown;
 });

@@ -19,12 +19,13 @@ export const savingOperations = {
     return this.saving;
   },
 
-  /** The user asks for it, in whatever they are doing. */
-  async save(): Promise<unknown> {
+  /** The user asks for it, in whatever they are doing. What only they can finish is named. */
+  async save(): Promise<void> {
     const { aside } = this;
-    if (!aside) return this.saveNow();
-    await storeUnfinished();
-    return aside.save ? aside.save() : display_ActionIndicator(aside.way);
+    if (!aside) await this.saveNow();
+    else await storeUnfinished();
+    if (aside?.save) await aside.save();
+    else if (aside || this.losses.length > 0) display_ActionIndicator(aside?.way ?? this.losses.join(' '));
   },
 
   /** Saves also what has only been typed. */

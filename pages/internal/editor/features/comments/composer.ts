@@ -55,7 +55,7 @@ export const composerOperations = {
       this.followDraft();
     };
     const useKey = (event: KeyboardEvent) => {
-      event.stopPropagation();
+      if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
       if (event.key === 'Escape') leave?.();
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
       event.preventDefault();
