@@ -10,6 +10,8 @@ import { findFirstPage } from './login/login.ts';
 import { readStoredLogin } from './login/stored-login.ts';
 import { operate } from './operations/operations.ts';
 import { finishPictures } from './operations/pictures.ts';
+import { offerServices } from './operations/services.ts';
+import { ServiceChoice, teamService } from './ServiceChoice.ts';
 import { settings } from './settings.ts';
 import type { FirstBrowser } from './shell/first-browser.ts';
 import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
@@ -21,6 +23,9 @@ import { connectUpdates } from './updates.ts';
 export class Application {
   private readonly shell: Shell;
   private readonly service: LocalService;
+  private readonly services: ServiceChoice;
+  /** Its address; undefined until it has been started. */
+  private ownService: string | undefined;
   private isEnding = false;
   private showNotices = () => {};
   private readonly windowsShown = new Promise<void>((resolve) => {
@@ -32,8 +37,18 @@ export class Application {
     browser: FirstBrowser,
   ) {
     this.shell = new Shell(browser, operate);
-    const announce = (url: string) => this.shell.bridge.share('service', { url });
+    const share = (url: string) =>
+      this.shell.bridge.share('service', { url, ...(settings.serviceUrl && { hosts: settings.serviceHosts }) });
+    const announce = (url: string) => {
+      this.ownService = url;
+      if (!teamService) share(url);
+    };
     this.service = new LocalService(settings.profileFolder, announce, (sentence) => this.tellUser(sentence), this.needsService());
+    this.services = new ServiceChoice(async () => {
+      if (this.ownService === undefined) await this.service.startAtKeptPort(boot.code.appDir);
+      else share(this.ownService);
+    }, share);
+    offerServices(this.services);
   }
 
   async start(): Promise<void> {
@@ -57,6 +72,9 @@ export class Application {
     if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
     this.showNotices();
     this.open(boot.launch);
+    const { release, qzota } = shell.bridge.values;
+    const mismatch = await this.services.compareVersions(qzota.codeVersion ?? release.version);
+    if (mismatch) await this.tellUser(mismatch);
   }
 
   /** Takes over a launch; false while the application ends. */
@@ -84,10 +102,8 @@ export class Application {
   }
 
   private async findService(): Promise<void> {
-    const { bridge } = this.shell;
     try {
-      if (settings.serviceUrl) bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
-      else if (!settings.isStoreBuild) await this.service.startAtKeptPort(this.boot.code.appDir);
+      await this.services.find();
     } catch (error) {
       // Local files and the last login work without it.
       console.error((error as Error).message);
@@ -101,10 +117,4 @@ export class Application {
     const [message = '', detail] = sentence.split(/(?<=\.) (.*)/s);
     await this.shell.dialogs.showMessageBox(this.shell.mainWindow, { type: 'warning', message, detail });
   }
-}
-
-/** Ends with a slash, as pages expect it. */
-function readServiceUrl(text: string): string {
-  if (!URL.canParse(text) || !/^https?:/.test(text)) throw new Error(`QZ_SERVICE_URL is not the address of a service: ${text}`);
-  return new URL(text).href.replace(/\/?$/, '/');
 }

@@ -10,6 +10,8 @@ test.each([
   ['http://localhost:8700/mindcove-editor.jsp?projectid=p', board('p')],
   ['https://quazel.example/wire/p#/page/q', board('p', 'q')],
   ['quazel://board/B1#/page/q', board('B1', 'q')],
+  ['quazel://board/b1?service=https%3A%2F%2Fboards.example#/page/q', { ...board('b1', 'q'), service: 'https://boards.example' }],
+  ['quazel://board/b1?service=http%3A%2F%2Fboards.example', board('b1')],
   ['quazel://account/x', undefined],
   ['https://quazel.example/view/plan', undefined],
   ['look at https://quazel.example/#/board/b1', undefined],

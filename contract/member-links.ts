@@ -4,6 +4,8 @@ export interface MemberLink {
   id: string;
   /** Of a board; empty for the one that it opens with. */
   pageId: string;
+  /** The origin of the team's service that has it, when the link brings that along. */
+  service?: string;
 }
 
 /** Reads the link to a project or a workspace, of the web or of the application itself. Undefined for anything else. */
@@ -17,7 +19,12 @@ export function readMemberLink(text: string): MemberLink | undefined {
   const pageId = decode(/\/page\/([^/]+)/.exec(hash)?.[1] ?? '');
   if (`${protocol}//` === applicationScheme) {
     const id = decode(pathname.slice(1));
-    return (host === 'board' || host === 'space') && id ? { kind: host, id, pageId } : undefined;
+    const service = searchParams.get('service') ?? '';
+    // Who follows it types a password there.
+    const isSafe = URL.canParse(service) && new URL(service).protocol === 'https:';
+    return (host === 'board' || host === 'space') && id
+      ? { kind: host, id, pageId, ...(isSafe && { service: new URL(service).origin }) }
+      : undefined;
   }
   if (!/^https?:$/.test(protocol)) return undefined;
   if (inHash) return { kind: inHash[1] as MemberLink['kind'], id: decode(inHash[2] ?? ''), pageId: '' };
@@ -29,8 +36,14 @@ export function readMemberLink(text: string): MemberLink | undefined {
 export const applicationScheme = 'quazel://';
 
 /** The same link for the application on this machine. */
-export const toApplication = ({ kind, id, pageId }: MemberLink): string =>
-  `${applicationScheme}${kind}/${encodeURIComponent(id)}${pageId && `#/page/${encodeURIComponent(pageId)}`}`;
+export function toApplication({ kind, id, pageId, service }: MemberLink): string {
+  const query = service ? `?${new URLSearchParams({ service })}` : '';
+  return `${applicationScheme}${kind}/${encodeURIComponent(id)}${query}${pageId && `#/page/${encodeURIComponent(pageId)}`}`;
+}
+
+/** For a page of a service that other computers reach: the application may not know it yet. */
+export const serviceOf = ({ protocol, origin }: Location): Pick<MemberLink, 'service'> =>
+  protocol === 'https:' ? { service: origin } : {};
 
 /** A stray percent sign stays what it is. */
 function decode(text: string): string {

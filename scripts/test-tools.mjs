@@ -6,6 +6,10 @@ import { installSystemPackages } from './system-packages.mjs';
 
 /** The programs that only tests need, each with the Debian package that has it. */
 const tools = {
+  caddy: 'caddy',
+  certutil: 'libnss3-tools',
+  dnsmasq: 'dnsmasq-base',
+  ip: 'iproute2',
   'dbus-daemon': 'dbus-daemon',
   'cmark-gfm': 'cmark-gfm',
   dot: 'graphviz',

@@ -74,7 +74,7 @@ test('the address changes through the mailed link, and the account is deleted wi
   await press('Change ID');
   await page.getByLabel('Enter your password').fill('correct horse');
   await page.keyboard.press('Enter');
-  await read('We sent a link to ada@new.example.');
+  await read('No mail leaves this computer');
   const own = await openStranger();
   await own.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
   await own.getByRole('button', { name: 'Use this address' }).click();

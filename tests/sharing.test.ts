@@ -36,7 +36,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await expect.poll(() => member(editor, '@').count()).toBe(3);
 
   const stranger = await openStranger();
-  await Promise.all([glimpse(editor, 'Email invitation has been sent'), manage(editor, 'new@', 'Resend invitation')]);
+  await Promise.all([glimpse(editor, 'No mail leaves this computer'), manage(editor, 'new@', 'Resend invitation')]);
   await stranger.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
   await stranger.getByLabel('First name').fill('Newton');
   await stranger.getByLabel('Password').fill('correct horse');

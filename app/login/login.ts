@@ -1,4 +1,5 @@
 import type { SignedInUser } from '#contract/main/login.ts';
+import { teamService } from '../ServiceChoice.ts';
 import { settings } from '../settings.ts';
 import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';
@@ -54,11 +55,17 @@ async function store(
   // Who has agreed to the file once keeps it.
   const isInFile = !isInKeyring && (isFileWanted || (former === uname && token !== undefined));
   if (!isInKeyring && !isInFile) {
-    await writeStoredLogin({ uname });
+    await writeStoredLogin({ uname, ...ofService() });
     return false;
   }
   const userObj = JSON.stringify({ username: uname, ...record });
-  return writeStoredLogin({ uname, glogin: isFromProvider ? 'true' : 'false', userObj, ...(isInFile && { token: password }) });
+  return writeStoredLogin({
+    uname,
+    ...ofService(),
+    glogin: isFromProvider ? 'true' : 'false',
+    userObj,
+    ...(isInFile && { token: password }),
+  });
 }
 
 export function takeWaitingLogin(): typeof waitingLogin {
@@ -89,11 +96,13 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 async function resumeLogin(shell: Shell): Promise<string> {
   if (settings.isStoreBuild) return 'files.html';
   if (signedInUser) return dashboard;
-  const { uname = '', glogin, userObj, token } = await readStoredLogin();
+  const { uname = '', service = '', glogin, userObj, token } = await readStoredLogin();
+  // Another service never sees what proves the user to this one.
+  if (uname && service !== teamService) return signInPage({ email: uname });
   const credential = uname && ((await readCredential(uname)) ?? token);
   if (!credential && uname) return signInPage({ email: uname });
   // Its own service knows nobody yet.
-  if (!credential) return settings.serviceUrl || hasSignedInBefore() ? signInPage() : 'signup.html?first=true';
+  if (!credential) return teamService || hasSignedInBefore() ? signInPage() : 'signup.html?first=true';
 
   const isFromProvider = glogin === 'true';
   const recalled: SignedInUser | undefined = userObj && { ...JSON.parse(userObj), password: credential };
@@ -120,5 +129,7 @@ async function resumeLogin(shell: Shell): Promise<string> {
 }
 
 const dashboard = 'dashboard.html';
+
+const ofService = () => (teamService ? { service: teamService } : {});
 
 const signInPage = (given?: Record<string, string>) => (given ? `signin.html?${new URLSearchParams(given)}` : 'signin.html');

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OwnMail } from '#contract/main/login.ts';
+import { teamService } from '../ServiceChoice.ts';
 import { settings } from '../settings.ts';
 
 /**
@@ -22,9 +23,8 @@ export async function findOwnMail(to: string, subject: string): Promise<OwnMail 
 }
 
 async function findOutbox(): Promise<string> {
-  const { serviceUrl } = settings;
-  if (!serviceUrl) return join(settings.profileFolder, 'service', 'outbox');
-  if (new URL(serviceUrl).hostname !== 'localhost') return '';
-  const answer = await fetch(new URL('outbox', serviceUrl)).catch(() => undefined);
+  if (!teamService) return join(settings.profileFolder, 'service', 'outbox');
+  if (new URL(teamService).hostname !== 'localhost') return '';
+  const answer = await fetch(new URL('outbox', teamService)).catch(() => undefined);
   return answer?.ok ? answer.text() : '';
 }

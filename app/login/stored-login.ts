@@ -7,6 +7,8 @@ import { settings } from '../settings.ts';
 /** What the profile keeps of the last sign-in; the credential lies in the platform's keyring. */
 export interface StoredLogin {
   uname?: string;
+  /** The address of the team's service that the login belongs to; missing for the application's own. */
+  service?: string;
   /** Whether an identity provider vouched for the user. */
   glogin?: 'true' | 'false';
   /** The user record without its credential, as JSON: it stands in while the service is out of reach. */

@@ -8,6 +8,7 @@ import { filmingOperations } from './filming.ts';
 import { loginOperations } from './login.ts';
 import { measuringOperations } from './measuring.ts';
 import { pictureOperations } from './pictures.ts';
+import { serviceOperations } from './services.ts';
 import { sharedValueOperations } from './shared-values.ts';
 import { sheetOperations } from './sheets.ts';
 import { updateOperations } from './updates.ts';
@@ -21,6 +22,7 @@ const operations: Implementation<MainOperations> = {
   ...loginOperations,
   ...measuringOperations,
   ...pictureOperations,
+  ...serviceOperations,
   ...sharedValueOperations,
   ...sheetOperations,
   ...updateOperations,

@@ -5,6 +5,7 @@ import type { FilmingOperations } from './filming.ts';
 import type { LoginOperations } from './login.ts';
 import type { MeasuringOperations } from './measuring.ts';
 import type { PictureOperations } from './pictures.ts';
+import type { ServiceOperations } from './services.ts';
 import type { SharedValueOperations } from './shared-values.ts';
 import type { SheetOperations } from './sheets.ts';
 import type { UpdateOperations } from './updates.ts';
@@ -24,6 +25,7 @@ export interface MainOperations
     LoginOperations,
     MeasuringOperations,
     PictureOperations,
+    ServiceOperations,
     SheetOperations,
     UpdateOperations,
     SharedValueOperations {}

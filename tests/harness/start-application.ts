@@ -14,6 +14,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { patience, soon } from './patience.ts';
 import { processesOf } from './processes.ts';
+import type { Computer } from './start-network.ts';
 
 export interface ApplicationOptions {
   /** Files that the application is started with. */
@@ -26,6 +27,8 @@ export interface ApplicationOptions {
   isFirstStart?: boolean;
   /** Another build than that of the sources. */
   build?: string;
+  /** On another computer than the test: see `start-network.ts`. */
+  computer?: Computer;
   /** Further environment settings. */
   settings?: Record<string, string>;
 }
@@ -35,15 +38,20 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
   if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
   const process = launch(profileFolder, options);
-  const application = new Application(process, profileFolder);
+  const application = new Application(process, profileFolder, options.computer);
   TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
   await application.connect();
   if (options.signedIn) await application.signIn(await (await application.service()).signUp(`ada.${randomUUID()}@example.com`));
   return application;
 }
 
-function launch(profileFolder: string, { files = [], serviceUrl, settings, build = inject('build') }: ApplicationOptions): ChildProcess {
+function launch(
+  profileFolder: string,
+  { files = [], serviceUrl, settings, build = inject('build'), computer }: ApplicationOptions,
+): ChildProcess {
+  const [program, ...options] = computer?.start ?? [];
   return fork(join(build, 'node', 'boot.js'), files, {
+    ...(program && { execPath: program, execArgv: [...options, process.execPath] }),
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...process.env,
@@ -71,6 +79,7 @@ export class Application {
   constructor(
     public process: ChildProcess,
     readonly profileFolder: string,
+    private readonly computer?: Computer,
   ) {
     this.record();
   }
@@ -146,7 +155,7 @@ export class Application {
 
   /** What a further start of the same program does. */
   startAgain(files: string[] = []): ChildProcess {
-    return launch(this.profileFolder, { files });
+    return launch(this.profileFolder, { files, ...(this.computer && { computer: this.computer }) });
   }
 
   /** Ends the application and starts it anew with the same profile. */
@@ -167,7 +176,7 @@ export class Application {
 
   private async startAnew(options: ApplicationOptions): Promise<void> {
     await rm(join(this.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
-    this.process = launch(this.profileFolder, options);
+    this.process = launch(this.profileFolder, { ...(this.computer && { computer: this.computer }), ...options });
     this.record();
     await this.connect();
   }
@@ -204,7 +213,8 @@ export class Application {
     // Its last words may still be on their way.
     if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: patience });
+    const reached = this.computer ? await this.computer.reach(Number(port)) : port;
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${reached}`, { noDefaults: true, timeout: patience });
     for (const context of this.browser.contexts()) context.setDefaultTimeout(patience);
     // A launch page goes on by itself, also while a test leads the window elsewhere.
     await soon(() => expect(this.pages[0]?.url()).toMatch(/\/(?!launch)[\w-]+\.html/));

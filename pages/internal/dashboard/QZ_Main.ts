@@ -60,7 +60,7 @@ export class QZ_Main extends withOperations(
     if (type === 'ai') await dashboardController.projectController.startWithAI();
     if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
     const open = (link: MemberLink) => atelionController.openLink(link);
-    followLaunchLinks(open, this.lifetime);
+    followLaunchLinks(open, () => this.logoutSession(), this.lifetime);
     offerInvitations(open, this.lifetime);
   }
 

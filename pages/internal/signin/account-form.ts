@@ -18,7 +18,10 @@ for (const element of document.querySelectorAll<HTMLElement>('.in-application'))
 const isFirst = new URLSearchParams(location.search).has('first');
 for (const element of document.querySelectorAll<HTMLElement>('.is-first')) element.hidden = !isFirst;
 for (const element of document.querySelectorAll<HTMLElement>('.is-later')) element.hidden = isFirst;
-if (isInApplication && form.querySelector('#new-file')) void import('./offer-files.ts').then(({ offerFiles }) => offerFiles());
+if (isInApplication && form.querySelector('#new-file')) {
+  void import('./offer-files.ts').then(({ offerFiles }) => offerFiles());
+  void import('./leave-for-team.ts').then(({ leaveForTeam }) => leaveForTeam());
+}
 
 form.addEventListener('submit', async (event) => {
   event.preventDefault();

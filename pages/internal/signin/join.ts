@@ -1,5 +1,5 @@
 import './account-form.ts';
-import { toApplication } from '#contract/member-links.ts';
+import { serviceOf, toApplication } from '#contract/member-links.ts';
 import type { InvitationRecord } from '#contract/records/SharingRecord.ts';
 
 /** The page that the link of an invitation opens: who invites, to what, and which address. */
@@ -22,8 +22,9 @@ function show({ sender, title, kind, id, role, userid, hasAccount }: InvitationR
     password.focus();
   }
   form.dataset.heading = `You have joined “${title}”`;
-  form.dataset.done = `Open Quazel, and sign in as ${userid}.`;
-  form.dataset.open = toApplication({ kind, id, pageId: '' });
+  const at = location.protocol === 'https:' ? ` at ${location.host}` : '';
+  form.dataset.done = `Open Quazel, and sign in${at} as ${userid}.`;
+  form.dataset.open = toApplication({ kind, id, pageId: '', ...serviceOf(location) });
 }
 
 function refuse(reason: string): void {

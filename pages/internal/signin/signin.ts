@@ -1,13 +1,16 @@
 import { html, render } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_Authentication } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 import { incompleteReply } from '#common/remote.ts';
-import { shell } from '#common/shell.ts';
+import { onShared, shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { ProviderName } from '#contract/records/ProviderRecord.ts';
-import { requestNewPassword } from '#subjects/account/request-new-password.ts';
+import { askAboutService, wordsOfMail } from '#subjects/account/about-service.ts';
+import { newPasswordSubject, requestNewPassword } from '#subjects/account/request-new-password.ts';
+import { wantedService } from '#subjects/workspaces/launch-links.ts';
 import { offerFiles } from './offer-files.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
 
@@ -20,9 +23,14 @@ const noAnswer = 'The service does not answer. Try again.';
 
 const form = document.forms[0] as HTMLFormElement;
 const steps = [...form.querySelectorAll('fieldset')];
-const [passwordStep, ssoStep, codeStep] = steps as [HTMLFieldSetElement, HTMLFieldSetElement, HTMLFieldSetElement];
-const { username, password, ssoUsername, code } = form.elements as unknown as Record<
-  'username' | 'password' | 'ssoUsername' | 'code',
+const [passwordStep, ssoStep, codeStep, teamStep] = steps as [
+  HTMLFieldSetElement,
+  HTMLFieldSetElement,
+  HTMLFieldSetElement,
+  HTMLFieldSetElement,
+];
+const { username, password, ssoUsername, code, team } = form.elements as unknown as Record<
+  'username' | 'password' | 'ssoUsername' | 'code' | 'team',
   HTMLInputElement
 >;
 const onClick = (selector: string, run: () => unknown) => document.querySelector(selector)?.addEventListener('click', run);
@@ -53,10 +61,13 @@ onClick('#forgot', async () => {
   if (isSent === undefined) return fail(username, noAnswer);
   if (!isSent) return fail(username, 'Some error occurred, is this an registered E-mail?');
   // No mail leaves this computer: the window opens what it would have led to.
-  const mail = await shell.findOwnMail(username.value, 'Set a new Quazel password');
+  const mail = await shell.findOwnMail(username.value, newPasswordSubject);
   const key = /[?&]key=(\S+)/.exec(mail?.text ?? '')?.[1];
   if (key) location.assign(`password.html?${new URLSearchParams({ key, username: username.value })}`);
-  else say(passwordStep, 'Check E-mail for resetting Password.  (If not received check Spam folder) ');
+  else {
+    const sent = 'Check E-mail for resetting Password.  (If not received check Spam folder) ';
+    say(passwordStep, await wordsOfMail(sent, username.value, newPasswordSubject));
+  }
 });
 
 onClick('#again', () => {
@@ -64,6 +75,10 @@ onClick('#again', () => {
   password.select();
 });
 
+onClick('#to-team', () => showTeam());
+onClick('#go', () => (team.value.trim() ? goTo(team.value) : fail(team, 'The address is missing')));
+onClick('#alone', () => goTo(''));
+onClick('#back', () => show(passwordStep));
 onClick('#sso', toggleSSOHandler);
 onClick('#more', toggleSSOHandler);
 for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]:not(#sso)')) {
@@ -71,14 +86,49 @@ for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]:n
   if (name) render(icon(name), button, { renderBefore: button.firstChild });
   button.addEventListener('click', () => signInWith(provider, button));
 }
-ssoUsername.addEventListener('keydown', (event) => {
-  if (event.key !== 'Enter') return;
-  event.preventDefault();
-  ssoStep.querySelector('button')?.click();
-});
+for (const [field, step] of [
+  [ssoUsername, ssoStep],
+  [team, teamStep],
+] as const)
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    step.querySelector('button')?.click();
+  });
 
 offerFiles();
 void showProviders();
+void showService();
+
+/** Where the user signs in. A link from a team leads to its service, once the user has read which that is. */
+async function showService(): Promise<void> {
+  const host = new URL(QZ_Global.serverURL()).host;
+  const isTeam = !/^localhost(:|$)/.test(host);
+  for (const element of form.querySelectorAll<HTMLElement>('.of-team')) element.hidden = !isTeam;
+  for (const element of form.querySelectorAll<HTMLElement>('.of-computer')) element.hidden = isTeam;
+  for (const element of form.querySelectorAll('.team-name')) element.textContent = host;
+  const follow = () => wantedService() && showTeam(wantedService());
+  onShared('launchLink', follow, new AbortController().signal);
+  if (!follow() && given.has('team')) showTeam();
+  if (isTeam && (await askAboutService())?.takesNewcomers === false) form.querySelector('#create')?.remove();
+}
+
+function showTeam(address = ''): true {
+  show(teamStep);
+  team.value = address.replace('https://', '') || team.value;
+  team.select();
+  return true;
+}
+
+/** The other service knows nothing of this page, which comes anew. */
+async function goTo(address: string): Promise<void> {
+  say(teamStep, '');
+  teamStep.disabled = true;
+  const problem = await shell.useService(address).catch(({ message }: Error) => message);
+  teamStep.disabled = false;
+  if (problem) fail(team, problem);
+  else location.replace(await shell.findStartPage());
+}
 
 /** Only what is set up. A service that cannot say has them all. */
 async function showProviders(): Promise<void> {
@@ -150,8 +200,7 @@ async function askForCode(): Promise<void> {
   show(codeStep);
   code.value = '';
   code.focus();
-  const mail = await shell.findOwnMail(username.value, 'Your Quazel login code');
-  if (mail) say(codeStep, `No mail leaves this computer: the code is in ${mail.path}`);
+  say(codeStep, await wordsOfMail('', username.value, 'Your Quazel login code'));
 }
 
 function show(step: HTMLFieldSetElement): void {

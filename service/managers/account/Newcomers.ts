@@ -30,6 +30,11 @@ export class Newcomers {
       this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
   }
 
+  /** Whether anybody can try to make an account: with the printed key, or with an address of a named domain. */
+  get areWelcome(): boolean {
+    return !publicAddress || !this.#hasAccounts() || Boolean(process.env.QZ_TRUSTED_MAIL_DOMAINS?.trim());
+  }
+
   /** Whether an account may be made for an address that somebody has proved to own. */
   mayJoin(username: string): boolean {
     if (!publicAddress || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS)) return true;

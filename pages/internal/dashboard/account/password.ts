@@ -2,7 +2,8 @@ import { html } from 'lit';
 import { QZ_AccountManager } from '#common/managers.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { requestNewPassword } from '#subjects/account/request-new-password.ts';
+import { wordsOfMail } from '#subjects/account/about-service.ts';
+import { newPasswordSubject, requestNewPassword } from '#subjects/account/request-new-password.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { field, form, section } from './parts.ts';
 
@@ -29,7 +30,8 @@ function byOldPassword({ user }: AccountController) {
 
 function byMail({ user }: AccountController) {
   const send = async () => {
-    if (await requestNewPassword(user.username)) notice(`We sent a link to ${user.username}`, { icon: 'mail' });
+    if (await requestNewPassword(user.username))
+      notice(await wordsOfMail(`We sent a link to ${user.username}`, user.username, newPasswordSubject), { icon: 'mail', time: 5000 });
     else await alert('Some Error occurred!');
   };
   const note =

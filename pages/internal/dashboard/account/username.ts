@@ -3,6 +3,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { wordsOfMail } from '#subjects/account/about-service.ts';
 import type { AccountController } from './AccountController.ts';
 import { askAndSend, refuse } from './parts.ts';
 
@@ -33,7 +34,8 @@ export async function changeAccountUsernameHandler(account: AccountController, u
   if (Object.hasOwn(refusals, answer)) return alert(refusals[answer] as string);
   account.closeQuietly();
   if (answer === 'verify') {
-    await alert(`We sent a link to ${username}. Open it within one hour to finish changing your Quazel ID.`);
+    const sent = `We sent a link to ${username}. Open it within one hour to finish changing your Quazel ID.`;
+    await alert(await wordsOfMail(sent, username, 'Confirm your new Quazel ID'));
     return account.close();
   }
   user.username = username;

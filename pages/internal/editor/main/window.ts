@@ -2,7 +2,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared } from '#common/shell.ts';
 import { findModel } from '#common/utils/ai.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
-import { doesServiceAnswer } from '#common/utils/network.ts';
+import { doesServiceAnswer, shortBreak } from '#common/utils/network.ts';
 import { openOutside } from '#common/utils/open-outside.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
@@ -28,6 +28,8 @@ export const windowOperations = {
     const follow = async () => {
       const check = ++lastCheck;
       const isReachable = !shared.offline.prop && (navigator.onLine || (await doesServiceAnswer()));
+      // The window opens without it, or works on: a break may be short.
+      if (!isReachable && check > 1) await new Promise((resolve) => setTimeout(resolve, shortBreak));
       // An earlier check may answer later, and tells what no longer holds.
       if (check === lastCheck) this.setOffline(!isReachable);
     };

@@ -2,6 +2,7 @@ import { io } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { shortBreak } from '#common/utils/network.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
@@ -125,10 +126,12 @@ export const connectingOperations = {
   handleOutage(): void {
     if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
     this.socketDisconnected = true;
-    if (!navigator.onLine) {
+    // Over a short break one works on.
+    setTimeout(() => {
+      if (!this.socketDisconnected || navigator.onLine || this.networkDisconnected) return;
       this.networkDisconnected = true;
       this.showOfflineBanner();
-    }
+    }, shortBreak);
     this.editor.redraw();
   },
 

@@ -10,7 +10,8 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { editorPermissions, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
+import { editorPermissions, invitationSubject, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
+import { wordsOfMail } from '../account/about-service.ts';
 import type { GivenRole, Member, Members } from './Members.ts';
 import { errorLine } from './parts.ts';
 
@@ -102,7 +103,11 @@ export class MemberList {
       this.restricting = isShown ? undefined : { ...member };
       this.redraw();
     };
-    const resend = () => members.resendInvite(member).then(() => notice('Email invitation has been sent', { icon: 'mail' }), tellProblem);
+    const resend = () =>
+      members
+        .resendInvite(member)
+        .then(() => wordsOfMail('Email invitation has been sent', member.userid ?? '', invitationSubject))
+        .then((words) => notice(words, { icon: 'mail', time: 5000 }), tellProblem);
     const remove = async () => {
       const question = `Remove ${displayName(member)} from “${members.shared.title}”?`;
       if (await confirm(question, { action: 'Remove', danger: true })) this.change(members.removeCollaborator(member));

@@ -1,14 +1,34 @@
+import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 
-/** Goes where a link leads that the system has opened the application for, now and later. */
-export function followLaunchLinks(open: (link: MemberLink) => Promise<unknown>, lifetime: AbortSignal): void {
+/** Goes where a link leads that the system has opened the application for, now and later. One of another team waits until the user has signed in there. */
+export function followLaunchLinks(
+  open: (link: MemberLink) => Promise<unknown>,
+  logOut: () => Promise<unknown>,
+  lifetime: AbortSignal,
+): void {
   const follow = async () => {
     const link = readMemberLink(shared.launchLink.address);
     if (!link) return;
+    const service = wantedService();
+    if (service && (await askToLeaveFor(service))) return void (await logOut());
     await shell.forgetLaunchLink();
-    await open(link);
+    if (!service) await open(link);
   };
   onShared('launchLink', () => void follow(), lifetime);
   void follow();
+}
+
+/** The team's service that such a link brings along, where the application works with another. */
+export function wantedService(): string | undefined {
+  const service = readMemberLink(shared.launchLink.address)?.service;
+  return service === QZ_Global.getAppDomain() ? undefined : service;
+}
+
+function askToLeaveFor(service: string): Promise<boolean> {
+  const { host } = new URL(service);
+  const detail = `You are signed in elsewhere. Log out, and sign in at ${host} with the address that was invited. What you have here stays.`;
+  return confirm(`This link opens at ${host}`, { detail, action: 'Log out' });
 }

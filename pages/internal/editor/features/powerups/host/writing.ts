@@ -3,6 +3,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
+import { wordsOfMail } from '#subjects/account/about-service.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 /** Revisions, exports, comments and mails, and blocks of packs. */
@@ -41,7 +42,8 @@ export const writingAnswers = {
   async sendEmail({ project }: Asking, to: string, subject: string, content: string): Promise<unknown> {
     if (![to, subject, content].every((text) => text.trim())) return fail('Email, Subject and Content are required');
     const answer = await QZ_PowerupManager.sendEmail(QZ_UserSession.getUser(), project, to.trim(), subject, content);
-    return answer === 'success' ? succeed('Email sent successfully') : fail('Could not send email');
+    if (answer !== 'success') return fail('Could not send email');
+    return succeed(await wordsOfMail('Email sent successfully', to.trim(), subject));
   },
 
   /** Each stands a little right of and below the one before. */

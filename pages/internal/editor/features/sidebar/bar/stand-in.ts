@@ -13,7 +13,7 @@ export function standInForDashboard(bar: DerezBarController): void {
   qz_main.checkAppOpenedFromWire = openLaunchFile;
   void openLaunchFile();
   const open = async (link: MemberLink) => qz_main.sidebarController?.openLink(link);
-  followLaunchLinks(open, bar.editor.lifetime);
+  followLaunchLinks(open, () => bar.logout(), bar.editor.lifetime);
   offerInvitations(open, bar.editor.lifetime);
 
   const watcher = new UpdateWatcher(bar.editor.lifetime);

@@ -1,0 +1,185 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { encodeValue, writeBatch } from '#contract/remote-call.ts';
+import { registry } from '#service/base/Registry.ts';
+import { connectTestClient } from '#service/connectTestClient.ts';
+import { withFakeDevices } from './harness/fake-devices.ts';
+import type { Application } from './harness/start-application.ts';
+import { whyNoNetwork } from './harness/start-network.ts';
+import { host, startTeam } from './harness/start-team.ts';
+
+if (whyNoNetwork) console.warn(`Nobody tries a team on several computers here: ${whyNoNetwork}.`);
+
+const password = 'correct horse';
+const show = (page: Page, name: string) => page.screenshot({ path: join(tmpdir(), 'quazel-team', `${name}.png`), animations: 'disabled' });
+
+async function signIn(app: Application, page: Page, email: string): Promise<Page> {
+  await page.getByText(`At ${host}`).waitFor();
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+  const board = await app.page('mindcove-editorview');
+  await board.waitForFunction(() => qz_main.editorController?.pageloaded);
+  return board;
+}
+
+async function write(board: Page, text: string, x: number, y: number): Promise<void> {
+  await board.keyboard.press('Escape');
+  await board.keyboard.press('n');
+  await board.locator('.is-drawing').waitFor();
+  await board.mouse.click(x, y);
+  await board.locator('[contenteditable]:focus').waitFor();
+  await board.keyboard.type(text);
+  await board.keyboard.press('Escape');
+  await reads(board, text);
+}
+
+const texts = (board: Page) =>
+  board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map((each) => Reflect.get(each, 'text')));
+const reads = (board: Page, text: string) => expect.poll(() => texts(board), { interval: 300 }).toContain(text);
+
+const shows = (board: Page, id: string) =>
+  expect
+    .poll(() => board.evaluate(() => qz_main.editorController?.pageloaded && qz_main.editorController.projectObj?.id).catch(() => ''))
+    .toBe(id);
+
+/** Seconds of Ada's sound that the window has played. */
+const heardOf = (board: Page, name: string) =>
+  board.evaluate((name) => {
+    const widget = qz_main.videoChatController?.meetingController;
+    const peer = widget?.roster?.peers.find(({ displayName }) => displayName.startsWith(name));
+    return (peer && widget?.tileFor(peer.clientid).audio?.currentTime) ?? 0;
+  }, name);
+
+test.skipIf(whyNoNetwork)(
+  'two people at two computers work together, through a service that is killed and a line that is cut',
+  async () => {
+    const team = await startTeam(['ada', 'grace', 'eve']);
+    const form = async (page: Page, fields: Record<string, string>) => {
+      for (const [label, value] of Object.entries(fields)) await page.getByLabel(label).fill(value);
+      await page.keyboard.press('Enter');
+    };
+
+    const browser = await team.openBrowser('ada');
+    await browser.goto(/https:\S+signup\?key=\S+/.exec(team.log.text)?.[0] ?? '');
+    await form(browser, { 'First name': 'Ada', Email: 'ada@example.test', Password: password });
+    await browser.getByText('Your account is ready').waitFor();
+    const hers = await team.startApplication('ada', { isFirstStart: true, settings: await withFakeDevices() });
+    await (await hers.page('signup')).getByRole('link', { name: 'Join a team' }).click();
+    const start = await hers.page('signin');
+    await form(start, { "Your team's address": 'nowhere.example' });
+    await start.getByText('There is no Quazel service at nowhere.example').waitFor();
+    await form(start, { "Your team's address": host });
+    const ada = await signIn(hers, start, 'ada@example.test');
+    const service = connectTestClient(`http://localhost:${await team.server.reach(8700)}/`);
+    const user = (await hers.ask(ada, 'signedInUser')) as UserRecord;
+    const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+    await projects.create(user, { id: 'Plan', title: 'Plan', drawingType: 'mindcove', data, projectType: 'uidrawing' });
+    await projects.addCollaborator(user, 'Plan', 'grace@example.test', 'Editor');
+    await ada.getByRole('button', { name: 'Blank board' }).click();
+    await ada.getByPlaceholder('Search boards').fill(`https://${host}/board/Plan`);
+    await shows(ada, 'Plan');
+    await write(ada, 'Hello from Ada', 500, 300);
+
+    const invited = await team.openBrowser('grace');
+    await invited.goto(/https:\S+join\?key=\S+/.exec(await team.lastMail())?.[0] ?? '');
+    await form(invited, { 'First name': 'Grace', Password: password });
+    await invited.getByText('You have joined “Plan”').waitFor();
+    await show(invited, 'joined');
+    const link = await invited.getByRole('link', { name: 'Open Quazel' }).getAttribute('href');
+    const his = await team.startApplication('grace', { isFirstStart: true, files: [link ?? ''], settings: await withFakeDevices() });
+    const next = await his.page('signin');
+    await expect.poll(() => next.getByLabel("Your team's address").inputValue()).toBe(host);
+    await show(next, 'invited');
+    await next.getByRole('button', { name: 'Continue' }).click();
+    const grace = await signIn(his, next, 'grace@example.test');
+    await shows(grace, 'Plan');
+    await reads(grace, 'Hello from Ada');
+    await write(grace, 'Hello from Grace', 900, 300);
+    await reads(ada, 'Hello from Grace');
+    await show(grace, 'grace');
+
+    await ada.getByRole('button', { name: 'Start Meeting', exact: true }).click();
+    await ada.getByRole('button', { name: 'Start', exact: true }).click();
+    await grace.getByRole('button', { name: 'Join', exact: true }).click();
+    for (const [page, name] of [
+      [grace, 'Ada'],
+      [ada, 'Grace'],
+    ] as const)
+      await expect.poll(() => heardOf(page, name)).toBeGreaterThan(1);
+    await show(grace, 'meeting');
+
+    await team.killService();
+    await write(ada, 'While it was down', 500, 600);
+    team.startService();
+    await reads(grace, 'While it was down');
+    const before = await heardOf(grace, 'Ada');
+    await expect.poll(() => heardOf(grace, 'Ada')).not.toBe(before);
+
+    team.computers.grace.cut();
+    await grace.waitForFunction(() => !navigator.onLine);
+    await write(grace, 'While I was away', 900, 600);
+    team.computers.grace.plug();
+    await reads(ada, 'While I was away');
+    await expect.poll(() => heardOf(grace, 'Ada')).toBeGreaterThan(1);
+    await show(grace, 'after');
+  },
+  600_000,
+);
+
+test.skipIf(whyNoNetwork)(
+  'a stranger at another computer reads nothing, and keeps no member out by guessing',
+  async () => {
+    const team = await startTeam(['grace', 'eve']);
+    const service = connectTestClient(`http://localhost:${await team.server.reach(8700)}/`);
+    const [ada, grace, secret] = ['ada@example.test', 'grace@example.test', 'confidential'];
+    const key = /signup\?key=(\S+)/.exec(team.log.text)?.[1] ?? '';
+    const refused = await team.ask('eve', [['signup', { username: 'eve@example.test', firstName: 'Eve', password, key: 'guess' }]]);
+    expect(refused).toEqual([[403, expect.stringContaining('the link that the service prints')]]);
+    await team.ask('grace', [['signup', { username: ada, firstName: 'Ada', password, key }]]);
+    const signIn = (username: string, word: string) => ({
+      manager: 'QZ_Authentication',
+      method: 'checkUserDesktop',
+      values: [username, word, true].map((value) => encodeValue(value)),
+    });
+    const user = (await service.manager<QZ_Authentication>('QZ_Authentication').checkUserDesktop(ada, password, true)) as UserRecord;
+    const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    await projects.create(user, { id: 'Plan', title: secret, drawingType: 'mindcove', data: secret, projectType: 'uidrawing' });
+    await projects.addCollaborator(user, 'Plan', grace, 'Editor');
+    const invitation = /join\?key=(\S+)/.exec(await team.lastMail())?.[1] ?? '';
+    expect(await team.ask('grace', [['join', { key: invitation, firstName: 'Grace', password }]])).toEqual([[204, '']]);
+
+    const batch = (...calls: Parameters<typeof writeBatch>[0]) =>
+      ['remote/plain/x', Object.fromEntries(writeBatch(calls, 'test'))] as const;
+    const calls = [...registry.calls].map(([name, { shape }]) => {
+      const [manager = '', method = ''] = name.split('.');
+      return batch({ manager, method, values: Object.keys(shape.shape).map(() => encodeValue('Plan')) });
+    });
+    const paths = [...registry.paths.keys()].map((name) => {
+      const path = name.replace(/^\w+ \//, '').replace(/:\w+|\*/g, 'Plan');
+      return [path, name.startsWith('GET') ? null : { id: 'Plan', project: 'Plan', projectid: 'Plan', username: ada }] as const;
+    });
+    const answers = await team.ask('eve', [...calls, ...paths]);
+    const answered = [...registry.calls].filter(([, { guarded }], index) => {
+      const isForAnybody = guarded.right.who === 'anybody' || 'orVisitor' in guarded.right;
+      return !isForAnybody && !answers[index]?.[1].includes('Please sign in again.');
+    });
+    expect(answered).toEqual([]);
+    expect(answers.filter(([, text]) => text.includes(secret) || text.includes('"Ada"'))).toEqual([]);
+
+    const guesses = await team.ask(
+      'eve',
+      Array.from({ length: 101 }, () => batch(signIn(grace, 'wrong horse'))),
+    );
+    expect(guesses.at(-1)?.[1]).toContain('Too many attempts');
+    expect((await team.ask('eve', [batch(signIn(grace, password))]))[0]?.[1]).toContain('Too many attempts');
+    expect((await team.ask('grace', [batch(signIn(grace, password))]))[0]?.[1]).toContain('"firstName":"Grace"');
+  },
+  600_000,
+);
