@@ -39,6 +39,7 @@ export default defineConfig({
           include: [
             'service/server.test.ts',
             'service/base/*.test.ts',
+            'service/store/Backups.test.ts',
             'service/managers/{account,artifact-library,artifacts,designs,pictures,powerups,projects,prototypes}/*.test.ts',
           ],
         },

@@ -8,15 +8,17 @@ import { EditLog, editRepairs, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
 import { accountChangeTables } from './store/AccountChanges.ts';
 import { Accounts, accountRepairs, accountTables } from './store/Accounts.ts';
+import { Backups } from './store/Backups.ts';
 import { Database } from './store/Database.ts';
 import { DataLock } from './store/DataLock.ts';
 import { Files, fileTables } from './store/Files.ts';
+import { addressTables } from './store/own-addresses.ts';
 import { Pages, pageTables } from './store/Pages.ts';
 import { Projects, projectRepairs, projectTables } from './store/Projects.ts';
 import { Spaces, spaceRepairs, spaceTables } from './store/Spaces.ts';
 
 /** What every manager may build on; theirs are made after these. */
-const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables, accountChangeTables];
+const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables, accountChangeTables, addressTables];
 
 /** What others refer to comes first. */
 const repairs = [...accountRepairs, ...projectRepairs, ...spaceRepairs, ...editRepairs];
@@ -85,6 +87,9 @@ export class Service {
       }
     }
     void this.mails.sendWaiting();
+    this.use(Backups)
+      .make()
+      .catch((error) => this.report(`There is no backup of today: ${error.message}`));
     this.database.keepCopy().catch((error) => this.report(`The database could not be copied: ${error.message}`));
   }
 

@@ -1,5 +1,8 @@
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import { pipeline } from 'node:stream';
 import type { Page } from 'playwright';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
@@ -96,11 +99,12 @@ test('where no mail leaves the computer, a forgotten password is replaced in the
 test('a forgotten password is replaced by way of a mail', async () => {
   const server = await startApplication();
   await (await server.service()).signUp('ada@example.com');
-  const app = await startApplication({ serviceUrl: await server.serviceUrl() });
+  // By this name the application does not look into the outbox of the service.
+  const app = await startApplication({ serviceUrl: (await server.serviceUrl()).replace('localhost', '127.0.0.1') });
   const page = await app.page('signin');
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByRole('button', { name: 'Forgot Password ?' }).click();
-  await page.getByText('Check E-mail for resetting Password.').waitFor();
+  await page.getByText('Your service sends no mail').waitFor();
   await setNewPassword(server);
   await enter(page, 'ada@example.com', 'a new password');
   await app.page('dashboard');
@@ -166,23 +170,32 @@ test('single sign-on finds the provider of the team by the address', async () =>
 describe.skipIf(!canHaveKeyring)('with a keyring', () => {
   test('the login lasts, also while the service is out of reach, until the user logs out', async () => {
     const settings = await startKeyring();
-    const app = await startApplication({ signedIn: true, settings });
+    // A login belongs to its service, which goes out of reach with this line.
+    const server = await startApplication();
+    const { port: far } = new URL(await server.serviceUrl());
+    const line = createServer((one) => pipeline(one, connect(Number(far), '127.0.0.1'), one, () => {})).listen(0, '127.0.0.1');
+    await once(line, 'listening');
+    const { port } = line.address() as AddressInfo;
+    const serviceUrl = `http://localhost:${port}/`;
+    const app = await startApplication({ signedIn: true, settings, serviceUrl });
     const isOffline = async () => (await app.page('dashboard')).evaluate(() => Reflect.get(globalThis, 'shared').offline.prop);
 
-    await app.restart({ settings });
+    await app.restart({ settings, serviceUrl });
     await expect.poll(isOffline).toBe(false);
-    await app.restart({ settings, serviceUrl: 'http://localhost:9/' });
+    line.close();
+    await app.restart({ settings, serviceUrl });
     await expect.poll(isOffline).toBe(true);
     expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).not.toContain(app.user?.password);
 
-    await app.restart({ settings });
+    line.listen(port, '127.0.0.1');
+    await app.restart({ settings, serviceUrl });
     const dashboard = await app.page('dashboard');
     // Until the service has confirmed the login, the page itself would leave.
     await dashboard.waitForFunction(() => Object(Reflect.get(globalThis, 'qz_main')).signInHolds);
     await app.ask(dashboard, 'forgetLogin');
     const authentication = (await app.service()).manager<QZ_Authentication>('QZ_Authentication');
     expect(await authentication.checkUser(app.user?.username ?? '', app.user?.password ?? '', false, false)).toBeNull();
-    await app.restart({ settings });
+    await app.restart({ settings, serviceUrl });
     await expect.poll(async () => (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
   });
 

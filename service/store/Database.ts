@@ -98,6 +98,11 @@ export class Database {
     if (!isSound && this.#sqlite.isOpen) this.#guard(() => check(this.#sqlite));
   }
 
+  /** Others go on meanwhile. */
+  async copyTo(path: string): Promise<void> {
+    await copySqlite(this.#sqlite, path);
+  }
+
   close(): void {
     this.#sqlite.close();
   }

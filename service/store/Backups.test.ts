@@ -1,0 +1,60 @@
+import { cpSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { gunzipSync, gzipSync } from 'node:zlib';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { publicAddress } from '../base/origins.ts';
+import { startService } from '../server.ts';
+import { startTestService } from '../startTestService.ts';
+import { Backups } from './Backups.ts';
+
+test('a service starts with a backup, at any address: with the boards and their pictures', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-backup-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const backups = join(folder, 'backups');
+  vi.stubEnv('QZ_BACKUP', backups);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const service = await startTestService();
+  const backup = service.inside.use(Backups);
+  await expect.poll(() => backup.list()).toHaveLength(1);
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'one', title: 'One', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+  await service.upload(ada, 'upload', { project: 'one', uid: 'shot' }, 'GIF89a picture');
+  const path = `files/app/lattico/company/${ada.company}/projects/one/images/shot`;
+  // As on the machine where it was drawn.
+  const home = 'http://localhost:8700/';
+  await projects.savePage(ada, { projectid: 'one', eid: 'page', name: 'Page', data: `<img src="${home}${path}">` });
+  const packed = gzipSync(`<img src="${home}${path}">`).toString('base64');
+  await projects.saveDocs(ada, 'one', { compressedData: packed });
+  service.inside.database.run('UPDATE servedAt SET url = ?', home);
+
+  const [first = ''] = backup.list();
+  renameSync(first, join(backups, '2026-01-01'));
+  await backup.make();
+  const [today = '', yesterday = ''] = backup.list();
+  expect(readdirSync(join(today, 'files', 'contents'))).toHaveLength(1);
+  await service.inside.files.deleteFolder('app');
+  await service.close();
+
+  // The same file in both days is one on the disk.
+  rmSync(yesterday, { recursive: true });
+  renameSync(today, join(backups, '2026-01-02'));
+  cpSync(join(backups, '2026-01-02'), join(folder, 'data'), { recursive: true });
+  writeFileSync(join(folder, 'data', 'port'), '8700');
+  const again = await startService({ data: join(folder, 'data'), port: 0, report: () => {} });
+  onTestFinished(() => again.close());
+  const [next = ''] = again.service.use(Backups).list();
+  const address = publicAddress ? `${publicAddress.href}${path}` : `${home}${path}`;
+  const { database, files } = again.service;
+  expect(database.get<{ data: string }>("SELECT data FROM pages WHERE eid = 'page'")?.data).toContain(address);
+  const { compressedData = '' } = database.get<{ compressedData: string }>('SELECT compressedData FROM documents') ?? {};
+  expect(String(gunzipSync(Buffer.from(compressedData, 'base64')))).toContain(address);
+  const picture = files.find(path.replace('files/', ''));
+  expect(picture && (await text(picture.read()))).toBe('GIF89a picture');
+  await expect.poll(() => again.service.use(Backups).list()).toHaveLength(2);
+  const [name = ''] = readdirSync(join(next, 'files', 'contents'));
+  expect(statSync(join(next, 'files', 'contents', name)).nlink).toBe(2);
+});
