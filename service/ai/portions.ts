@@ -33,7 +33,7 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
   const isShort = portions.length < 2;
   if (isShort || !(await asked.isAboutAll())) {
     const changes = await asked.ask(lines, isShort ? new Set(lines.lines) : nearWords(lines.lines, asked));
-    return { changed: changeLines(lines, asNamed(lines, changes, asked.words)), left: [] };
+    return { changed: changeLines(lines, asMeant(lines, changes, asked.words)), left: [] };
   }
   const changed: Line[] = [];
   const left: Line[] = [];
@@ -94,6 +94,23 @@ function nearWords(lines: readonly Line[], { words, room }: LinesAsked): Readonl
     left -= line.text.length + 5;
   }
   return shown;
+}
+
+const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges => asAdded(lines, asNamed(lines, changes, words), words);
+
+const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
+
+/** Told to add something, a small model may write it over what is there. A line that loses words by that stays, and the new one follows it. */
+function asAdded({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
+  if (!adding.test(words) || changes.some((change) => change.do === 'add')) return { title, changes };
+  const byId = linesById(lines);
+  const meant = changes.map((change) => {
+    if (change.do !== 'write') return change;
+    const kept = new Set(wordsIn(change.text));
+    const isWhole = wordsIn(byId.get(change.id)?.text ?? '').every((word) => kept.has(word));
+    return isWhole ? change : { do: 'add' as const, after: change.id, text: change.text };
+  });
+  return { title, changes: meant };
 }
 
 /** A small model that takes a line away may count wrongly, or go on with those below. Where the wish names what is to go, that goes. */

@@ -44,12 +44,12 @@ export default writer({
       lines: markersIn(present).map((marker) => ({ text: tellParts(marker, parts), of: marker })),
     }),
     write({ title, lines }, present, words = '') {
-      const isNamed = (text: string | undefined) => text && words.toLowerCase().includes(text.toLowerCase());
       const markers = lines.map(({ text, of }) => {
         const marker: Renamed = { ...(of as Marker | undefined) };
         hearParts(marker, text, parts);
         // Among shops a small model calls a new one "Shop" too, and then says "Vienna".
-        if (!of && !isNamed(marker.title) && isNamed(marker.description)) marker.place = marker.description ?? '';
+        const place = of || nameIn(marker.title, words) ? undefined : nameIn(marker.description, words);
+        if (place) marker.place = place;
         return marker;
       });
       return answer({ ...Object(present), ...(title && { title }), markers });
@@ -72,6 +72,13 @@ export default writer({
     return answer(map);
   },
 });
+
+/** The longest name in a text that the user has said too. */
+function nameIn(text: string | undefined, words: string): string | undefined {
+  const names = text?.match(/\p{Lu}[\p{L}'-]+(?: \p{Lu}[\p{L}'-]+)*/gu) ?? [];
+  const all = [...names, ...names.flatMap((name) => name.split(' '))];
+  return all.find((name) => words.toLowerCase().includes(name.toLowerCase()));
+}
 
 const answer = (map: object) => ({ generatedmaps: JSON.stringify(map) });
 

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import type { LineChanges } from '#contract/ai/changes.ts';
+import { contentOf, type Journey, changes as journeyChanges } from '#contract/powerups/journey.ts';
+import { journeyOf } from '#contract/powerups/journey-steps.ts';
+import { changeInPortions } from './portions.ts';
+import { writers } from './writers.ts';
+
+/** The document after these changes of a model, for a wish. */
+async function change(name: string, present: object, changes: LineChanges['changes'], words = '', title: string | null = null) {
+  const writer = writers.get(name);
+  if (writer?.changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const unasked = async () => {
+    throw new Error('Nobody asks this of a short one');
+  };
+  const lines = writer.changes.read(structuredClone(present));
+  const asked = { words, room: 9000, ask: async () => ({ title, changes }), rewrite: unasked, isAboutAll: unasked };
+  const { changed } = await changeInPortions(lines, asked);
+  const reply = writer.changes.write(changed, structuredClone(present), words);
+  return JSON.parse(String(Object.values((await writer.finish?.(reply)) ?? reply)[0]));
+}
+
+const shops = [
+  { id: 'a', title: 'Shop', description: 'In Oslo', coordinates: [10.75, 59.91], color: '#123456' },
+  { id: 'b', title: 'Shop', description: 'In Rome. '.repeat(60), coordinates: [12.5, 41.9] },
+];
+
+test('a new place leaves markers with the same name where they are, also where a model writes over one of them', async () => {
+  const wanted = { title: 'Shop', description: 'In Vienna', coordinates: [expect.closeTo(16.4, 0), expect.closeTo(48.2, 0)] };
+  const { markers } = await change('map', { markers: shops }, [{ do: 'write', id: 1, text: 'Shop | In Vienna' }], 'add Vienna');
+  expect(markers).toEqual([shops[0], expect.objectContaining(wanted), shops[1]]);
+});
+
+test('a marker with another name stays, unless both names are places', async () => {
+  const present = { markers: [shops[0], { id: 'c', title: 'Vienna', coordinates: [16.37, 48.21] }] };
+  const { markers } = await change('map', present, [
+    { do: 'write', id: 1, text: 'Store | In Oslo' },
+    { do: 'write', id: 2, text: 'Graz' },
+  ]);
+  expect(markers).toMatchObject([
+    { title: 'Store', coordinates: shops[0]?.coordinates },
+    { title: 'Graz', coordinates: [expect.closeTo(15.4, 0), expect.closeTo(47.1, 0)] },
+  ]);
+});
+
+test('a circle of 1.5 km stays as large when its colour changes', async () => {
+  const circle = { id: 'a', type: 'circle', label: 'Port', coordinates: [4, 52], radiusKm: 1.5, color: '#e5484d' };
+  const { shapes } = await change('strategy', { shapes: [circle] }, [{ do: 'write', id: 1, text: 'Circle | Port | 1.5 km | blue' }]);
+  expect(shapes).toEqual([{ ...circle, color: '#2563eb' }]);
+});
+
+test('a topic that goes takes its relationships along, and one of the same name stays', async () => {
+  const nodes = ['Bees', 'Honey', 'New Topic', 'New Topic'].map((label, index) => ({ id: `${index}`, label, weight: 3 }));
+  const edges = [1, 2, 3].map((to) => ({ id: `e${to}`, from: '0', to: `${to}`, label: 'make' }));
+  const after = await change('graph', { nodes, edges }, [
+    { do: 'remove', id: 2 },
+    { do: 'write', id: 1, text: 'Wild bees | 3 | make > Honey | make > New Topic | make > New Topic' },
+  ]);
+  expect(after).toEqual({ nodes: [{ ...nodes[0], label: 'Wild bees' }, nodes[2], nodes[3]], edges: edges.slice(1) });
+});
+
+test('the size of a room stands behind its name, whatever numbers that has', async () => {
+  const rooms = [
+    { id: 'a', label: 'Zimmer 1 mit Bad', type: 'bedroom', x: 0, y: 0, w: 8, h: 8 },
+    { id: 'b', label: 'Flur', type: 'hallway', x: 0, y: 8, w: 8, h: 3 },
+  ];
+  const after = await change('floorplan', { rooms, items: [], labels: [] }, [{ do: 'write', id: 1, text: 'Zimmer 1 mit Bad: 20 m²' }]);
+  expect(after.rooms).toMatchObject([
+    { label: 'Zimmer 1 mit Bad', w: 8, h: 10 },
+    { label: 'Flur', w: 8, h: 3 },
+  ]);
+});
+
+test('another title of a frame leaves what it shows', async () => {
+  const frame = { id: 'a', title: 'One', description: 'Ida waits.\n\nIt rains.' };
+  const { scenes } = await change('storyboard', { scenes: [{ id: 's', frames: [frame] }] }, [{ do: 'write', id: 1, text: 'Prologue' }]);
+  expect(scenes[0].frames).toMatchObject([{ ...frame, title: 'Prologue' }]);
+});
+
+test('a tree tells and takes all that its panel has', async () => {
+  const blocks = [{ id: 'x', name: 'Prices', background: '#fff' }];
+  const tree = {
+    id: 'r',
+    name: 'Home',
+    url: '/',
+    status: 'draft',
+    blocks,
+    children: [{ id: 'c', name: 'Shop', url: '/shop', note: 'Old', children: [] }],
+  };
+  const { nodeData } = await change('tree', { type: 'sitemap', title: '', tree }, [
+    { do: 'write', id: 1, text: 'Home | / | status: Live | sections: Prices, Groups' },
+    { do: 'write', id: 2, text: '> Shop | /shop' },
+  ]);
+  const [child] = nodeData.children;
+  expect(nodeData).toMatchObject({ status: 'live', blocks: [blocks[0], { name: 'Groups' }] });
+  expect(child).toEqual({ id: 'c', name: 'Shop', url: '/shop', note: '', children: [] });
+});
+
+test('rows of a journey come, go and get other names, with all that they hold', async () => {
+  const step = { does: 'Looks', meets: [{ label: 'Cart', icon: 'cart' }], hinders: 'Rain', idea: 'A roof', feels: 1 };
+  const present = journeyOf([{ ...step, stage: 'Find' }]);
+  journeyChanges.settitle(present, { stageName: 'Shop' });
+  const [does, meets] = present.sections;
+  const after: Journey = await change('journey', present, [
+    { do: 'write', id: 6, text: 'Row: Was sie tun' },
+    { do: 'remove', id: 9 },
+    { do: 'add', after: 10, text: 'Row: Costs' },
+    { do: 'add', after: 5, text: 'Costs: 5 €' },
+  ]);
+  expect(after.sections.map(({ name }) => name)).toEqual(['Was sie tun', 'What they meet', 'How it feels', 'What we could do', 'Costs']);
+  expect(after.sections.slice(0, 2)).toEqual([{ ...does, name: 'Was sie tun' }, meets]);
+  expect(contentOf(Object.values(after.sections.at(-1)?.items ?? {})[0])).toBe('<p>5 €</p>');
+});
+
+test('a new title of a mind map stands in its middle', async () => {
+  const root = { id: 'r', topic: 'Bees', children: [] };
+  expect((await change('mindmap', { nodeData: root }, [], '', 'Bienen')).nodeData).toEqual({ ...root, topic: 'Bienen' });
+});
+
+test('where a wish names what is to go, a model that counts wrongly takes away that', async () => {
+  const options = ['Bear', 'School', 'Film', 'Book'];
+  expect((await change('wheel', { title: '', options }, [{ do: 'remove', id: 2 }], 'without the bear')).options).toEqual(options.slice(1));
+  const more = [1, 2, 3].map((id) => ({ do: 'remove' as const, id }));
+  expect((await change('wheel', { title: '', options }, more, 'without the bear')).options).toEqual(options.slice(1));
+});
