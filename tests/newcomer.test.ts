@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -55,6 +56,11 @@ test('a template takes the place of the first board, which goes to the trash', a
   await page.getByRole('button', { name: 'Mobile banking' }).click();
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => page.locator('.qzWFCompCls').count()).toBeGreaterThan(10);
+  // Its screens are pages that lead to each other.
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  const tab = await boxOf(page.locator('.qzWFCompCls').getByText('Spending', { exact: true }));
+  await page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
+  await page.locator('.qzWFCompCls').getByText('This month').waitFor();
   await expect.poll(() => page.locator('.qzWSItem[data-gid="private"]').allInnerTexts()).toEqual(['Mobile banking']);
 });
 

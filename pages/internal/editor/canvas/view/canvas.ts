@@ -28,7 +28,7 @@ export const canvasOperations = {
   resizeEditor(): void {
     const { width, height } = this.pageSize;
     const { area, pages } = this.canvas;
-    pages.classList.toggle('is-sized', sizeSettingsOf(this.page, this.projectObj).sizeType !== 'sizeless');
+    pages.classList.toggle('is-sized', this.isPageSized);
     Object.assign(area.style, { width: `${width * this.SCALE}px`, height: `${height * this.SCALE}px` });
     Object.assign(pages.style, { width: `${width}px`, height: `${height}px`, scale: String(this.SCALE) });
     this.updateQuickSettings();

@@ -1,9 +1,11 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
+import { contentBox } from './canvas.ts';
 
 const smallest = 0.1;
 const largest = 3;
@@ -12,6 +14,8 @@ const step = 0.1;
 const phoneWidth = 560;
 /** What floats below a page that is played takes so much, in pixels. */
 const viewingBar = 56;
+/** In page units. */
+const viewingRoom = 20;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
 const [perPinch, perNotch] = [0.01, 0.001];
 
@@ -120,18 +124,32 @@ export const zoomOperations = {
 
   /** Whoever only looks sees each page as it was meant: whole, or a long one in its width. On a phone it has all the room. */
   fitForViewing(): void {
-    const { page, canvas, clearHeight, pageSize } = this;
+    const { page, canvas, clearHeight } = this;
     const { clientWidth } = canvas.holder;
+    const box = this.boxToView;
     if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
     this.fitted = page;
     const isPhone = clientWidth < phoneWidth;
     const edge = this.fillsWindow ? 0 : isPhone ? 16 : this.pageAreaPadding / 2;
-    const most = this.fillsWindow ? largest : this.largestFit;
-    const [across, down] = [(clientWidth - edge) / pageSize.width, (clearHeight - edge) / pageSize.height];
+    // What was not drawn for a size is not enlarged.
+    const most = this.fillsWindow && this.isPageSized ? largest : this.largestFit;
+    const [across, down] = [(clientWidth - edge) / box.width, (clearHeight - edge) / box.height];
     const isLong = isPhone || down < Math.min(1, across) / 2;
     this.SCALE = Math.max(smallest, Math.floor(Math.min(most, across, isLong ? most : down) * 100) / 100);
     this.zoomPage();
-    this.showBox(this.boxToFit);
+    this.showBox(box);
+  },
+
+  get isPageSized(): boolean {
+    return sizeSettingsOf(this.page, this.projectObj).sizeType !== 'sizeless';
+  },
+
+  /** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
+  get boxToView(): Box {
+    const { page } = this;
+    if (!page?.childComponents.size() || this.isPageSized) return this.boxToFit;
+    const { x, y, width, height } = contentBox(page);
+    return { x: x - viewingRoom, y: y - viewingRoom, width: width + 2 * viewingRoom, height: height + 2 * viewingRoom };
   },
 
   /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */

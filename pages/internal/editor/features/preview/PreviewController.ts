@@ -95,18 +95,25 @@ export class PreviewController {
         this.editor.redraw();
       },
     });
-    return html`<div class="qz-float preview-bar" role="toolbar" aria-label="Prototype">
-      <div @pointerenter=${() => this.showLinkHighlights(true)} @pointerleave=${() => this.hideLinkHighlights()}>
-        ${checkBox(
-          'Flash links',
-          flag('showLinks', () => this.showLinkHighlights()),
-        )}
-      </div>
+    const isOnPhone = qz_main.PUBLIC && innerWidth <= phone;
+    const hasLinks = linkBoxes(editor).length > 0;
+    const hasAnnotations = this.played.some(({ childComponents }) => childComponents.data.some(({ ANNOTATION }) => ANNOTATION));
+    // A page that only shows something needs no bar.
+    if (!(isOnPhone || hasLinks || hasAnnotations)) return nothing;
+    const links = () => html`<div @pointerenter=${() => this.showLinkHighlights(true)} @pointerleave=${() => this.hideLinkHighlights()}>
       ${checkBox(
+        'Flash links',
+        flag('showLinks', () => this.showLinkHighlights()),
+      )}
+    </div>`;
+    const annotations = () =>
+      checkBox(
         'Annotations',
         flag('showAnnotations', () => this.toggleAnnotations()),
-      )}
-      ${qz_main.PUBLIC && innerWidth <= phone ? toolButton('Fill the screen', 'arrows-maximize', showBars(false)) : nothing}
+      );
+    return html`<div class="qz-float preview-bar" role="toolbar" aria-label="Prototype">
+      ${hasLinks ? links() : nothing}${hasAnnotations ? annotations() : nothing}
+      ${isOnPhone ? toolButton('Fill the screen', 'arrows-maximize', showBars(false)) : nothing}
     </div>`;
   }
 
