@@ -270,6 +270,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
    */
   followLetters?(sizeBefore: number): void;
 
+  /** It has grown while somebody writes: what it would cover moves away, in the same step. `before` is what it took until then. */
+  makeRoom?(before: Readonly<Box>): void;
+
   /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
   hugWords?(): void;
 

@@ -3,6 +3,7 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { pasteText } from '#editor/canvas/project/paste-text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
 const shown = () =>
@@ -74,6 +75,17 @@ test('what makes room for a document that is written comes back with the undo of
   await userEvent.keyboard('{Escape}');
   QZ_ChangeManager.execUndo();
   expect([note?.y, page.childComponents.size()]).toEqual([5100, 2]);
+});
+
+test('a note that grows makes room, and one undo takes back both', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 5000, 5000) + storedNote('b', 5000, 5196));
+  const [first, second] = page.childComponents.data as [QZ_Component, QZ_Component];
+  editor.selectItems([first]);
+  await userEvent.keyboard(`${'words '.repeat(60)}{Escape}`);
+  expect(first.height).toBeGreaterThan(200);
+  expect(second.y).toBe(5016 + first.height);
+  QZ_ChangeManager.execUndo();
+  expect([first.height, second.y]).toEqual([180, 5196]);
 });
 
 test('lines pasted over a section lie in it as a whole', async () => {

@@ -8,6 +8,7 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { growAroundText } from '../../components/base/fitting-size.ts';
 import { hasItems } from '../../components/base/items.ts';
+import { outerBox } from '../../model/box-around.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -59,6 +60,8 @@ export class TextEditor {
   private isComposing = false;
   /** The undo step of what is stored so far. */
   private step?: QZ_UndoDAO;
+  /** What has made room for the text meanwhile. */
+  private followed: QZ_UndoDAO[] = [];
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
   private readonly states = new Map<string, boolean>();
   /** In pixels; the command of the browser knows only seven sizes. */
@@ -281,6 +284,7 @@ export class TextEditor {
     this.stored = written;
     const last = undo.at(-1);
     const text = written === this.start ? before.text : written;
+    const box = outerBox(component);
     QZ_ChangeManager.edit([component], () => {
       component.text = text;
       keepingCorner(component, () => {
@@ -289,19 +293,23 @@ export class TextEditor {
         if (component.growsWithText && component.wordsWidth !== component.width)
           component.height = Math.max(component.height, field.scrollHeight);
       });
+      if (component.height > box.height && qz_main.IDEAMODE) component.makeRoom?.(box);
     });
     this.known = component.text;
-    if (undo.at(-1) === last) return;
+    const made = undo.at(-1);
+    if (made === last) return;
     QZ_ChangeManager.delLastUndo();
     // One step takes back the whole edit, as it is by now.
     if (this.step && this.step === last) QZ_ChangeManager.delLastUndo();
+    else this.followed = [];
     this.step = undefined;
+    if (made instanceof QZ_MetaUndo) this.followed.push(...made.metaObj.filter(({ obj }) => obj !== component));
     if (component.text === before.text && component.esize === before.esize) return;
     const entryOf = ([name, value]: [string, unknown]) =>
       name === 'text'
         ? new QZ_PropUndo(component, component.plainText ?? name, value, component.text)
         : new QZ_PropUndo(component, name, value);
-    this.step = new QZ_MetaUndo(Object.entries(before).map(entryOf));
+    this.step = new QZ_MetaUndo([...Object.entries(before).map(entryOf), ...this.followed]);
     QZ_ChangeManager.addUndo(this.step);
   }
 

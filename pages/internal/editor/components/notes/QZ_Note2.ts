@@ -1,5 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { customCSS, font, html, look, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+import { followGrowth } from '../sections/make-room.ts';
 import { paper, paperEdge, paperFill } from './paper.ts';
 
 export { NotePanel as QZ_Note2Settings, NoteToolbar as QZ_Note2QuickSettings } from './note-panels.ts';
@@ -16,6 +18,10 @@ export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, pa
   override prepare(): void {
     const { firstName, lastName } = QZ_UserSession.getUser();
     this.authorName = `${firstName} ${lastName}`.trim();
+  }
+
+  override makeRoom(before: Readonly<Box>): void {
+    if (this.onPage && !this.angle) followGrowth(this.onPage, this, before);
   }
 
   override draw() {
