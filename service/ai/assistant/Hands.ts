@@ -11,7 +11,7 @@ import type { Example } from '../Model.ts';
 import { Pictures } from '../Pictures.ts';
 import type { Asking } from '../Requests.ts';
 import { instructionsOf } from '../writers.ts';
-import { groupsOf, type Listed, meantBy, saidBy } from './grouping.ts';
+import { bySection, groupsOf, type Listed, meantBy, saidBy } from './grouping.ts';
 import { cutTo } from './Memory.ts';
 import { pageWanted, picturesOf } from './page-pictures.ts';
 
@@ -121,8 +121,15 @@ export class Hands {
           ? { topics: ['what is selected'], groups: [{ items: things.map(({ cid }) => cid) }] }
           : await groupsOf((...asked) => this.fill(...asked), things, words);
       if (groups.length === 0) return { answer: `I have found nothing about “${topics[0]}”.` };
-      const { ok, moved, stays, problem } = await this.step('Arranging', topics.join(', '), () => this.window.ask('arrange', { groups }));
-      const [movedCids, staying] = [moved, stays].map((cids) => (Array.isArray(cids) ? cids : []));
+      const parts = groups.some(({ title }) => title) ? bySection(groups, things) : [groups];
+      const answers = await this.step('Arranging', topics.join(', '), async () => {
+        const all: QueryAnswer[] = [];
+        for (const part of parts) all.push(await this.window.ask('arrange', { groups: part }));
+        return all;
+      });
+      const ok = answers.some((answer) => answer.ok);
+      const problem = answers.find((answer) => answer.problem)?.problem;
+      const [movedCids, staying] = ['moved', 'stays'].map((name) => answers.flatMap(({ [name]: cids }) => (Array.isArray(cids) ? cids : [])));
       const left = staying?.length ? ` ${countOf(staying.length)} locked or in use, and ${staying.length === 1 ? 'stays' : 'stay'}.` : '';
       if (!ok || !movedCids?.length) return { answer: typeof problem === 'string' ? problem : `Nothing was moved.${left}` };
       const first = things.filter(({ cid }) => cid === movedCids[0]).map(pointerOf);

@@ -16,7 +16,8 @@ export interface Listed {
 /** What comes to lie together: a group for each topic. */
 export interface Groups {
   readonly topics: readonly string[];
-  readonly groups: readonly { readonly items: readonly string[] }[];
+  /** Those of a wish to sort have a title. */
+  readonly groups: readonly { readonly title?: string; readonly items: readonly string[] }[];
 }
 
 type Fill = <Answer>(shape: z.ZodType<Answer>, name: string, words: string, content: string) => Promise<Answer>;
@@ -31,7 +32,7 @@ export function meantBy(words: string, all: readonly Listed[]): readonly Listed[
   const notes = /\b(?:notes?|stick(?:y|ies))\b/i.test(words) ? things.filter(({ type }) => /note/i.test(type)) : [];
   const meant = notes.length > 0 ? notes : things;
   // What lies in a section has its order.
-  const loose = isSorting(words) ? meant.filter(({ section }) => !section) : [];
+  const loose = isSorting(words) && !/\b(?:all|every)\b/i.test(words) ? meant.filter(({ section }) => !section) : [];
   return loose.length > 1 ? loose : meant;
 }
 
@@ -58,7 +59,21 @@ export async function groupsOf(fill: Fill, things: readonly Listed[], words: str
       for (const text of some) if (notes[text]) add(named, text);
     }
   }
-  return { topics: found.size > 0 ? [...found.keys()] : [named], groups: Array.from(found.values(), (items) => ({ items })) };
+  const isTitled = isSorting(words) && found.size > 1;
+  const titleOf = (topic: string) => `${topic.charAt(0).toUpperCase()}${topic.slice(1)}`;
+  const groups = Array.from(found, ([topic, items]) => ({ ...(isTitled && { title: titleOf(topic) }), items }));
+  return { topics: found.size > 0 ? [...found.keys()] : [named], groups };
+}
+
+/** What lies in different sections stays there: the same topics for each of them. */
+export function bySection(groups: Groups['groups'], things: readonly Listed[]): Groups['groups'][] {
+  const sectionOf = new Map(things.map(({ cid, section = '' }) => [cid, section]));
+  const sections = [...new Set(groups.flatMap(({ items }) => items.map((cid) => sectionOf.get(cid))))];
+  return sections.map((section) =>
+    groups
+      .map((group) => ({ ...group, items: group.items.filter((cid) => sectionOf.get(cid) === section) }))
+      .filter(({ items }) => items.length > 0),
+  );
 }
 
 export const saidBy = ({ title, text, lines = [] }: Listed): string =>

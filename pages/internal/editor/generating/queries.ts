@@ -1,3 +1,4 @@
+import { htmlEncode } from '#common/utils/escaping.ts';
 import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
@@ -38,14 +39,20 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return cluster ? { ok: 'compdata' in cluster, ...cluster } : failed;
   },
 
-  arrange(editor, { groups }) {
+  async arrange(editor, { groups }) {
     const { page, draggedComponents } = editor;
     // What somebody else holds, and what this user may only look at, stays as it is.
     const problem = obstacleIn(editor);
     if (!page || problem) return { ...failed, problem };
     const others = [...(qz_main.rtc?.lockedComponents.values() ?? [])].flat();
     const held = [...draggedComponents, ...others.flatMap((cid) => page.getComponentByCID(cid) ?? [])];
-    const arranged = arrangeBoard(page, readArrangement(groups), held);
+    const arrangement = readArrangement(groups);
+    const headings = new Map<string, QZ_Component>();
+    for (const { title } of arrangement.groups) {
+      const heading = title && (await editor.newComponent('QZ_Text'));
+      if (heading) headings.set(title, Object.assign(heading, { text: htmlEncode(title), fontSize: 18, fontWeight: 'bold' }));
+    }
+    const arranged = arrangeBoard(page, arrangement, held, headings);
     editor.resizePage();
     if (arranged.moved.length > 0) void editor.saveProject();
     return { ...arranged };
@@ -85,5 +92,6 @@ function readArrangement(groups: unknown): Arrangement {
   const listed = Array.isArray(groups) ? groups : [];
   const itemsOf = (group: unknown): unknown[] => (Array.isArray(group) ? group : (Object(group).items ?? []));
   const isItem = (item: unknown): item is Item => typeof item === 'string' || typeof Object(item).cid === 'string';
-  return { groups: listed.map((group) => ({ items: itemsOf(group).filter(isItem) })) };
+  const titled = ({ title }: { title?: unknown }) => (typeof title === 'string' && title.trim() ? { title: title.trim().slice(0, 60) } : {});
+  return { groups: listed.map((group) => ({ ...titled(Object(group)), items: itemsOf(group).filter(isItem) })) };
 }

@@ -1,6 +1,7 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
+import { followGrowth } from '../../components/sections/make-room.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
@@ -17,7 +18,7 @@ export type Item = string | { readonly cid: string; readonly name?: string | und
 
 export interface Arrangement {
   /** What is to lie together: a block for each. */
-  readonly groups: readonly { readonly items: readonly Item[] }[];
+  readonly groups: readonly { readonly items: readonly Item[]; readonly title?: string }[];
 }
 
 /** What moves as one. */
@@ -40,12 +41,20 @@ export interface Arranged {
 
 /** Between the things of a group, between groups, and around all of it. */
 const [gap, groupGap, margin] = [20, 80, 40];
+/** With the room below it. */
+const headingHeight = 44;
 
 /**
  * Puts components together in tidy blocks, near where they are and where nothing else lies. What belongs to them comes along. All of it is
  * one undo step. `held` are components that somebody is working on.
  */
-export function arrangeBoard(page: QZ_Page, { groups }: Arrangement, held: readonly QZ_Component[] = []): Arranged {
+export function arrangeBoard(
+  page: QZ_Page,
+  { groups }: Arrangement,
+  held: readonly QZ_Component[] = [],
+  /** New texts for the titles of the groups; one that stands there from last time is taken instead. */
+  headings: ReadonlyMap<string, QZ_Component> = new Map(),
+): Arranged {
   const scan = boardScan(page);
   let corrected = 0;
   const resolved = groups.map(({ items }) =>
@@ -72,14 +81,30 @@ export function arrangeBoard(page: QZ_Page, { groups }: Arrangement, held: reado
     return { group, component, members, box: outerBox(item) };
   });
   if (units.length === 0) return { ok: false, corrected, moved: [], stays };
-  const { places, ...size } = blockOf(units);
-  const origin = freePlace(scan, units, size);
+  const ground = units[0]?.members[0] && scan.parentOf(units[0].members[0]);
+  const titles = groups.map(({ title = '' }) => {
+    const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
+    return known || headings.get(title);
+  });
+  const { places, corners, ...size } = blockOf(units, new Set(titles.flatMap((title, group) => (title ? group : []))));
+  const isTitled = titles.some(Boolean);
+  const origin = freePlace(scan, units, size, isTitled, titles);
   const move = ({ members, box }: Unit, index: number) => {
     const { x, y } = places[index] as Point;
     const [dx, dy] = [Math.round(origin.x + x - box.x), Math.round(origin.y + y - box.y)];
     if (dx || dy) for (const member of members) member.moveBy(dx, dy);
   };
-  QZ_ChangeManager.edit([units], () => units.forEach(move), { page });
+  const arrange = () => {
+    units.forEach(move);
+    for (const [group, corner] of corners) {
+      const heading = titles[group];
+      if (!heading) continue;
+      heading.moveBy(Math.round(origin.x + corner.x - heading.x), Math.round(origin.y + corner.y - heading.y));
+      if (!heading.onPage) page.addComponent(heading);
+    }
+    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, units);
+  };
+  QZ_ChangeManager.edit([units], arrange, { page });
   return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
 }
 
@@ -107,37 +132,60 @@ function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner):
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
 }
 
-/** The place of each unit in a block of all groups. */
-function blockOf(units: readonly Unit[]) {
+/** A section grows with what is sorted in it. */
+function hold(page: QZ_Page, section: QZ_Component, { x, y, width, height }: Box, units: readonly Unit[]): void {
+  const before = outerBox(section);
+  const size = { width: Math.max(section.width, x + width + gap - section.x), height: Math.max(section.height, y + height + gap - section.y) };
+  if (size.width === section.width && size.height === section.height) return;
+  section.esize = size;
+  followGrowth(page, section, before, [...(section as Frame).contents, ...units.flatMap(({ members }) => members)]);
+}
+
+/** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
+function blockOf(units: readonly Unit[], titled: ReadonlySet<number>) {
   const groups = [...new Set(units.map(({ group }) => group))].map((group) => units.filter((unit) => unit.group === group));
-  const blocks = groups.map((members) => ({
-    members,
-    ...pack(
+  const blocks = groups.map((members) => {
+    const above = titled.has(members[0]?.group ?? -1) ? headingHeight : 0;
+    const { height, ...packed } = pack(
       members.map(({ box }) => box),
       gap,
-    ),
-  }));
+    );
+    return { members, above, height: height + above, ...packed };
+  });
   const whole = pack(blocks, groupGap);
   const places = new Map<Unit, Point>();
-  for (const [index, { members, places: own }] of blocks.entries()) {
+  const corners = new Map<number, Point>();
+  for (const [index, { members, above, places: own }] of blocks.entries()) {
     const { x, y } = whole.places[index] as Point;
-    for (const [inner, unit] of members.entries()) places.set(unit, { x: x + (own[inner]?.x ?? 0), y: y + (own[inner]?.y ?? 0) });
+    corners.set(members[0]?.group ?? -1, { x, y });
+    for (const [inner, unit] of members.entries()) places.set(unit, { x: x + (own[inner]?.x ?? 0), y: y + above + (own[inner]?.y ?? 0) });
   }
-  return { width: whole.width, height: whole.height, places: units.map((unit) => places.get(unit)) };
+  return { width: whole.width, height: whole.height, corners, places: units.map((unit) => places.get(unit)) };
 }
 
 /** In the section that all of them lie in, if it has the room; or else on the board, as near as can be. */
-function freePlace(scan: Scan, units: readonly Unit[], size: Pick<Box, 'width' | 'height'>): Point {
+function freePlace(
+  scan: Scan,
+  units: readonly Unit[],
+  size: Pick<Box, 'width' | 'height'>,
+  /** They stay in their section, which grows. */
+  staysIn: boolean,
+  headings: readonly (QZ_Component | undefined)[],
+): Point {
   const { x, y } = boxAround(units.map(({ box }) => box));
   const moving = new Set(units.flatMap(({ members }) => members));
   const parents = new Set(units.map(({ members: [first] }) => first && scan.parentOf(first)));
   const [section] = parents.size === 1 ? (parents as Set<Frame | undefined>) : [];
-  const staying = scan.comps.filter((each) => !moving.has(each) && !each.CONNECTOR);
+  const staying = scan.comps.filter((each) => !moving.has(each) && !each.CONNECTOR && !headings.includes(each));
   if (section && section.stackType === 'none') {
     const around = new Set<QZ_Component>([section, ...ancestorsOf(section, scan)]);
     const inner = shrunk(section.getClipRect(), gap);
     const place = nearest({ x, y }, size, staying.filter((each) => !around.has(each)).map(outerBox), gap, inner);
     if (place) return place;
+    if (staysIn) {
+      const beside = staying.filter((each) => scan.parentOf(each) === section).map(outerBox);
+      return { x: inner.x, y: Math.max(inner.y, ...beside.map((each) => each.y + each.height + gap)) };
+    }
   }
   const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
   return nearest({ x, y }, size, obstacles, margin) ?? { x, y };

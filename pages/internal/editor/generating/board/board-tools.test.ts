@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { outerBox } from '../../model/box-around.ts';
+import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -231,4 +231,24 @@ test('the service hears of the board through this window, and leaves alone what 
   });
   expect(await queries.modifydata(editor, { cid: 'gone' })).toEqual({ ok: false, cid: 'gone' });
   expect(await queries.modifycluster(editor, { cids: ['a'] })).toMatchObject({ ok: true, count: 1 });
+});
+
+test('what is sorted in a section stays there below headings, which are there once, and the section grows', async () => {
+  const { editor, page, find } = await open(
+    { type: 'QZ_Section', id: 's', at: [0, 0, 400, 300] },
+    ...['a', 'b', 'c'].map((id, index) => ({ id, text: id, at: [20 + index * 120, 100, 100, 100] as const })),
+  );
+  const groups = [
+    { title: 'Prices', items: ['a', 'b'] },
+    { title: 'Speed', items: ['c'] },
+  ];
+  for (const _ of [1, 2]) expect(await queries.arrange(editor, { groups })).toMatchObject({ ok: true, moved: ['a', 'b', 'c'] });
+  const headings = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Text');
+  expect(headings.map((each) => Reflect.get(each, 'text'))).toEqual(['Prices', 'Speed']);
+  const section = uprightBox(find('s'));
+  for (const each of [...headings, ...['a', 'b', 'c'].map(find)]) {
+    const { x, y, width, height } = uprightBox(each);
+    expect([x > section.x, y > section.y, x + width < section.x + section.width, y + height < section.y + section.height]).not.toContain(false);
+  }
+  expect(headings[0]?.y).toBeLessThan(find('a').y);
 });
