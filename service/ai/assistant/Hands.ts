@@ -129,7 +129,9 @@ export class Hands {
       });
       const ok = answers.some((answer) => answer.ok);
       const problem = answers.find((answer) => answer.problem)?.problem;
-      const [movedCids, staying] = ['moved', 'stays'].map((name) => answers.flatMap(({ [name]: cids }) => (Array.isArray(cids) ? cids : [])));
+      const [movedCids, staying] = ['moved', 'stays'].map((name) =>
+        answers.flatMap(({ [name]: cids }) => (Array.isArray(cids) ? cids : [])),
+      );
       const left = staying?.length ? ` ${countOf(staying.length)} locked or in use, and ${staying.length === 1 ? 'stays' : 'stay'}.` : '';
       if (!ok || !movedCids?.length) return { answer: typeof problem === 'string' ? problem : `Nothing was moved.${left}` };
       const first = things.filter(({ cid }) => cid === movedCids[0]).map(pointerOf);

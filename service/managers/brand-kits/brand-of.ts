@@ -40,7 +40,9 @@ function lookOf(given: unknown): Omit<BrandKit, 'id' | 'logos' | 'canEdit'> | un
   const { data } = style.safeParse(given);
   if (!data || data.colors.length + data.fonts.length === 0) return undefined;
   const [largest] = data.fonts.toSorted((one, other) => other.fontSize - one.fontSize);
-  const colors = data.colors.map(({ hex }) => ({ name: '', hex }));
+  // The greys of texts and lines are no colours that one would know a page by.
+  const isGrey = ({ hex }: { hex: string }) => colord(hex).toHsl().s < 20;
+  const colors = data.colors.toSorted((one, other) => Number(isGrey(one)) - Number(isGrey(other))).map(({ hex }) => ({ name: '', hex }));
   return { name: 'of this page', colors, headingFont: largest?.fontType ?? '', bodyFont: data.fonts[0]?.fontType ?? '', notes: '' };
 }
 

@@ -28,13 +28,11 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
       if (text !== undefined) write = () => changeTexts(component, new Map([['text', text]]), writeAll);
     }
     write();
-    for (const section of known.values())
-      if (section.SECTION)
-        holdAdded(
-          page,
-          section,
-          changed.filter((each) => ![...known.values()].includes(each)),
-        );
+    const added = changed.filter((each) => !known.has(each.cid));
+    const [section] = compactOf(Object(data.layout)).flatMap(({ id = '', t }) =>
+      t === 'QZ_Section' ? (page.getComponentByCID(id) ?? []) : [],
+    );
+    if (section) holdAdded(page, section, added);
   };
   QZ_ChangeManager.edit([null], change, { page });
   editor.resizePage();

@@ -97,3 +97,12 @@ test('a change reaches what is still there, and only what it names', async () =>
   await (await aiTools(editor)).showResults({ aitype: 'genselection', data: { generatedui: JSON.stringify(changes) } });
   expect([a?.x, Reflect.get(a ?? {}, 'text'), b?.onPage, editor.page?.undo.length]).toEqual([70, 'Hola', null, 1]);
 });
+
+test('a section grows with the notes that the AI adds to it', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="900" y="0" w="300" h="200"><settings/></component>';
+  const { editor } = await openTestEditor({ one: saved.replace('</children>', `${section}</children>`) });
+  const note = { t: 'QZ_Note2', x: 920, y: 160, w: 100, h: 80, text: 'More' };
+  const data = { layout: { c: [{ id: 's', t: 'QZ_Section' }] }, generatedui: JSON.stringify({ c: [note] }) };
+  await (await aiTools(editor)).showResults({ aitype: 'genselection', data });
+  expect(editor.page?.getComponentByCID('s')?.height).toBe(260);
+});

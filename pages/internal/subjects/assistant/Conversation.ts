@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '#contract/ai/assistant.ts';
 import type { WindowCall } from '#contract/ai/hands.ts';
 
@@ -35,6 +36,15 @@ export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.
 /** Does what the service asks of the window, and answers what it has to say of that. */
 export type Execute = (reply: AssistantReply & { readonly function: WindowCall }, signal: AbortSignal) => Promise<string | undefined>;
 
+/** What was said, and whether the user has said it. */
+interface Kept {
+  readonly sessionid?: string;
+  readonly said?: readonly (readonly [message: string, isCreator: boolean])[];
+}
+
+/** So many messages come back. */
+const mostKept = 60;
+
 /** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
 export class Conversation {
   readonly entries: Entry[] = [];
@@ -60,12 +70,38 @@ export class Conversation {
   private settleIntent: ((intent: Intent) => void) | undefined;
   /** Ends with the running turn. */
   private lifetime = new AbortController();
+  /** Under this key what was said outlasts the window. */
+  private key = '';
+  /** What stands above was forgotten. */
+  private since: QZ_HalvoroChatItem | undefined;
 
   constructor(
     private readonly call: HalvoroCall,
     readonly changed: (news?: 'first words' | 'words' | 'end') => void,
     private readonly execute?: Execute,
   ) {}
+
+  /** From now on it is there again when its user comes back. `name` says where it belongs. */
+  keepAs(name: string): void {
+    if (this.key) return;
+    this.key = `qzTalk_${QZ_UserSession.getUser().username}_${name}`;
+    const { sessionid, said = [] } = readStored<Kept>(this.key) ?? {};
+    if (this.entries.length > 0 || !sessionid || !Array.isArray(said)) return;
+    this.sessionid = sessionid;
+    for (const [message, isCreator] of said) {
+      if (isCreator) this.addUser(message);
+      else this.updateMessage(itemOf({ ...byAssistant, message }));
+    }
+  }
+
+  private keep(): void {
+    if (!this.key) return;
+    const all = this.chatCollection;
+    const said = all
+      .slice(this.since ? all.indexOf(this.since) : 0)
+      .flatMap(({ message, isCreator }) => (message ? [[message, isCreator] as const] : []));
+    writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept) } satisfies Kept);
+  }
 
   get chatCollection(): QZ_HalvoroChatItem[] {
     return this.entries.filter((entry): entry is QZ_HalvoroChatItem => !('kind' in entry));
@@ -279,7 +315,9 @@ export class Conversation {
   resetMemorySession(): void {
     void this.call({ sessionid: this.sessionid }, 'resetmemory');
     this.sessionid = guidGenerator();
+    if (this.key) writeStored(this.key, {});
     this.say("Memory has been reset for this chat. I won't remember our previous conversation, but feel free to start fresh!");
+    this.since = this.chatCollection.at(-1);
   }
 
   /** The user looks elsewhere, and may be told in another place too. */
@@ -316,6 +354,7 @@ export class Conversation {
     this.thinking = false;
     this.streamingReply = false;
     this.lastXResponse = null;
+    this.keep();
     this.changed('end');
   }
 
@@ -333,6 +372,7 @@ export class Conversation {
     this.turn = '';
     this.thinking = false;
     this.streamingReply = false;
+    this.keep();
     this.changed('end');
   }
 }

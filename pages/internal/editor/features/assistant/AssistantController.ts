@@ -84,6 +84,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** Asks before the AI of the service answers again. */
   _confirmDisableLocalAgent?(): Promise<void>;
 
+  /** The component to which the conversation is pinned, where an editor has that. */
+  protected getScope?(): QZ_Component | null;
+
   /** Pins the conversation to a component, where an editor has that. */
   setComponentScope?(component: QZ_Component | null): void;
 
@@ -392,7 +395,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   protected attached(): unknown {
     const { attachment, activeSkill: skill } = this;
+    const selected = this.selectedComponents;
     return [
+      selected.length > 0 && !this.getScope?.()
+        ? html`<span class="qz-tag assistant-attached" id="qzVekaSelectionRow" title="What you ask can be about this">
+            ${icon('focus-2')}<span class="qz-clip">Selected: ${selectionInWords(summaryOf(selected))}</span>
+          </span>`
+        : nothing,
       skill
         ? html`<span class="qz-tag assistant-attached" id="qzVekaChatSkillIndicator">
             ${icon('wand')}<span class="qz-clip">${skill.name}</span>
@@ -456,6 +465,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   private show(): void {
     const { editor } = this;
     this.view.box.keepAs(this.draftName);
+    if (this.keepsTalk && editor.projectObj?.id) this.conversation.keepAs(this.draftName);
     editor.enterAgentMode(this);
     editor.view?.renderNow();
     this.renderNow();
@@ -466,6 +476,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected get draftName(): string {
     return `veka_${this.editor.projectObj?.id}`;
   }
+
+  /** What was said is there again when one comes back to the project. */
+  protected readonly keepsTalk: boolean = true;
 
   /** Nobody has asked for the dock, but the user waits for this. */
   protected readonly comesBack: boolean = true;

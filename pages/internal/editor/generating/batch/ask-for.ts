@@ -22,7 +22,8 @@ export async function askFor(
   const data = {
     prompt,
     userPrompt: prompt,
-    ...(content && { content }),
+    // A screen that is to look like another one says something else.
+    ...(content && !(kind === 'screen' && look?.reference) && { content }),
     ...(imageurl && { imageurl }),
     ...(instructions && { instructions }),
     ...brand,

@@ -1,8 +1,8 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
-import { followGrowth } from '../../components/sections/make-room.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
+import { followGrowth } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -135,7 +135,10 @@ function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner):
 /** A section grows with what is sorted in it. */
 function hold(page: QZ_Page, section: QZ_Component, { x, y, width, height }: Box, units: readonly Unit[]): void {
   const before = outerBox(section);
-  const size = { width: Math.max(section.width, x + width + gap - section.x), height: Math.max(section.height, y + height + gap - section.y) };
+  const size = {
+    width: Math.max(section.width, x + width + gap - section.x),
+    height: Math.max(section.height, y + height + gap - section.y),
+  };
   if (size.width === section.width && size.height === section.height) return;
   section.esize = size;
   followGrowth(page, section, before, [...(section as Frame).contents, ...units.flatMap(({ members }) => members)]);

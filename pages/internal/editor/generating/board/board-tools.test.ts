@@ -248,7 +248,9 @@ test('what is sorted in a section stays there below headings, which are there on
   const section = uprightBox(find('s'));
   for (const each of [...headings, ...['a', 'b', 'c'].map(find)]) {
     const { x, y, width, height } = uprightBox(each);
-    expect([x > section.x, y > section.y, x + width < section.x + section.width, y + height < section.y + section.height]).not.toContain(false);
+    expect([x > section.x, y > section.y, x + width < section.x + section.width, y + height < section.y + section.height]).not.toContain(
+      false,
+    );
   }
   expect(headings[0]?.y).toBeLessThan(find('a').y);
 });

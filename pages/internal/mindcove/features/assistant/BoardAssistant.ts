@@ -89,6 +89,10 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return this.scopedCid ? this.editor.getComponentByCId(this.scopedCid) : null;
   }
 
+  protected override getScope(): QZ_Component | null {
+    return this.getScopedComponent();
+  }
+
   override setComponentScope(component: QZ_Component | null): void {
     this.scopedCid = component?.cid ?? '';
     if (component) this.openChat();

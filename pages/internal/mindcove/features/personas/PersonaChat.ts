@@ -50,6 +50,8 @@ export class PersonaChat extends BoardAssistant {
   /** It stands on the board, so the dock stays closed. */
   protected override readonly comesBack: boolean = false;
   protected override readonly isVeka: boolean = false;
+  /** The service keeps it. */
+  protected override readonly keepsTalk: boolean = false;
   persona: QZ_AIConceptBuilder_ID | undefined;
   private readonly messages = new Messages(this);
   private readonly dockComposer = new Composer(this, () => this.view);
