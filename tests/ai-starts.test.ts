@@ -257,14 +257,14 @@ test('on the home view the user says where the board goes, and a first turn with
     location.reload();
   });
   const box = page.locator('#qzStartAIPromptInput');
-  await box.fill('A mind map about bees');
+  await box.fill('Something about bees');
   await box.press('Enter');
   const dialog = page.getByRole('dialog', { name: 'New board' });
   await dialog.getByLabel('Space', { exact: true }).selectOption({ label: 'Archive' });
   await dialog.getByRole('button', { name: 'Create' }).click();
   const board = await app.page('mindcove-editorview');
   await board.getByText('refuses this request').waitFor();
-  await expect.poll(() => board.locator('#qzHalvoroInput').inputValue()).toBe('A mind map about bees');
+  await expect.poll(() => board.locator('#qzHalvoroInput').inputValue()).toBe('Something about bees');
   await expect.poll(async () => [await projectsIn('Archive'), await projectsIn('Research')]).toEqual([['Board'], []]);
   await expect.poll(() => page.evaluate(() => location.hash)).toBe('');
 });
@@ -340,7 +340,7 @@ test('a colleague sees the board arrive, and who only reviews a workspace starts
   await chat.locator('.qzHVOUIPackCls').first().click();
   await shoot(grace, 'pack');
   await grace.getByRole('button', { name: 'Create', exact: true }).click();
-  await expect.poll(() => grace.getByRole('main').getByText('Wireframe', { exact: true }).count()).toBeGreaterThan(0);
+  await grace.getByRole('navigation', { name: 'Spaces' }).getByText('2 projects').waitFor();
 });
 
 test('in the new layout a new board offers the same', async () => {

@@ -151,6 +151,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
   await panel(editor).getByRole('tab', { name: 'Templates' }).click();
   await panel(editor).getByRole('searchbox').fill('spring');
   await panel(editor).getByRole('button', { name: 'Spring fair', exact: true }).click();
+  await editor.getByRole('button', { name: 'Replace', exact: true }).click();
   await expect.poll(() => words(editor)).toContain('Spring fair');
   await expect.poll(() => words(desk)).toContain('Spring fair');
   await editor.keyboard.press('Control+z');
