@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { ROOM_TYPES } from '../powerups/floor-plan.ts';
 import { name } from './limits.ts';
 
+export const mostRooms = 24;
+
 /** A floor plan as a model writes it: which rooms there are, and how large. Where they lie is worked out. */
 export const floorPlan = z.object({
   title: name,
@@ -15,5 +17,5 @@ export const floorPlan = z.object({
       }),
     )
     .min(1)
-    .max(24),
+    .max(mostRooms),
 });

@@ -1,4 +1,4 @@
-import { floorPlan } from '#contract/ai/floorplan.ts';
+import { floorPlan, mostRooms } from '#contract/ai/floorplan.ts';
 import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floor-remove.ts';
@@ -12,12 +12,18 @@ export default writer({
   answers: floorPlan,
   reply({ title, rooms }, { data }) {
     const theme = themeIn(String(data.userPrompt ?? data.prompt ?? ''));
-    return answer(title, { ...layOutRooms(rooms.map(({ name, ...room }) => ({ ...room, label: name }))), ...(theme && { theme }) });
+    return answer(title, { ...layOutRooms(meant(rooms).map(({ name, ...room }) => ({ ...room, label: name }))), ...(theme && { theme }) });
   },
   changes: { as: 'lines', read, write },
 });
 
 const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
+
+/** A small model that knows no end tells the same room again until there is no room left. */
+function meant<Named extends { readonly name: string }>(rooms: readonly Named[]): readonly Named[] {
+  const first = rooms.findLastIndex(({ name }) => name !== rooms.at(-1)?.name) + 1;
+  return rooms.length === mostRooms && rooms.length - first > 3 ? rooms.slice(0, first + 1) : rooms;
+}
 
 /** "Blueprint of a workshop", "Sketched floor plan of a cabin". */
 function themeIn(words: string): string | undefined {

@@ -1,3 +1,4 @@
+import { html } from 'lit';
 import { dropDown, numberBox, type Options, textField } from '#common/widgets/controls.ts';
 import { type ControlName, type Model, normalize, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
@@ -59,6 +60,7 @@ function parameterRows(panel: Panel, parameter: Parameter): unknown[] {
   });
   const texts = optionsOf(parameter).map(({ value, label: text }) => (text === value ? value : `${text} = ${value}`));
   return [
+    html`<span class="is-wide qz-quiet qz-clip">${label}</span>`,
     dropDown(`Control of ${label}`, property(control, choose), kinds),
     textField(
       `Group of ${label}`,
@@ -80,10 +82,10 @@ function parameterRows(panel: Panel, parameter: Parameter): unknown[] {
   ];
 }
 
-/** The ends of its range, and the middle. */
+/** The ends of its range, and what it is now. */
 function firstOptions(parameter: Parameter): number[] {
-  const { min, max } = range(parameter);
-  return [min, Number(((min + max) / 2).toPrecision(6)), max];
+  const { min, max, value } = range(parameter);
+  return [...new Set([min, value, max])];
 }
 
 /** "Low = 1, High = 2", or only numbers. */
