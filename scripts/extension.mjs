@@ -2,11 +2,14 @@
 import { cpSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { step } from './progress.mjs';
+import { setUp } from './setup.mjs';
 
 const root = join(import.meta.dirname, '..', 'extension');
 const folder = resolve(process.argv[2] ?? join(root, 'out'));
 
+await setUp();
 await step('Building the extension', async () => {
+  // Loaded late: it needs the packages that the set-up installs.
   const { build } = await import('vite');
   const common = /** @type {const} */ ({ configFile: false, root, base: './', logLevel: 'warn' });
   const names = { entryFileNames: '[name].js' };

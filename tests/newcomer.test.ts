@@ -23,7 +23,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   const tour = page.getByRole('region', { name: 'Tour' });
   await tour.getByText('Draw a button').waitFor();
   const hand = new Hand(page);
-  await hand.draw('r', [60, 100], [200, 150]);
+  await hand.draw('b', [60, 100], [200, 150]);
   await tour.getByText('Give it a word').waitFor();
   await hand.press('Enter');
   await page.keyboard.type('Start');

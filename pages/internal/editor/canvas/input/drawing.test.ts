@@ -15,3 +15,21 @@ test('letters write in what was placed from a list, and take tools after that; w
   expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Sign in', '']);
   editor.closeCompMode();
 });
+
+test('who draws before the code of a tool is there has drawn with it', async () => {
+  const { editor, page, drag } = await canvasAtHand();
+  let finishLoading = () => {};
+  const isLoaded = new Promise<void>((resolve) => {
+    finishLoading = resolve;
+  });
+  const load = editor.newComponent.bind(editor);
+  editor.newComponent = async (type) => {
+    await isLoaded;
+    return load(type);
+  };
+  const drawn = editor.drawThisComp('QZ_Rectangle2');
+  await drag({ x: 100, y: 120 }, { x: 180, y: 140 }, { x: 300, y: 170 });
+  finishLoading();
+  await drawn;
+  expect(page.childComponents.data.map(({ x, y, width, height }) => [x, y, width, height])).toEqual([[100, 120, 200, 50]]);
+});

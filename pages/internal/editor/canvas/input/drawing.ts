@@ -34,7 +34,14 @@ export const drawingOperations = {
     if (byKey) takenByKey.add(component);
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
-    if (pressed) return this.placeComponent(component, this.placeInHand(component, pressed));
+    if (pressed) {
+      const [from, to] = await pressed;
+      if (!from) return;
+      if (!to) return this.placeComponent(component, this.placeInHand(component, from));
+      const drawing = this.startDrawing(from, component);
+      drawing.move(to);
+      return drawing.end();
+    }
     this.compMode = type;
     invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);
@@ -80,14 +87,21 @@ export const drawingOperations = {
     addEventListener('keydown', useKey, { ...options, capture: true });
   },
 
-  /** A quick user has clicked on the page before the code of a tool is there: that click is the tool's. Ends with where it was. */
-  catchPress(): () => ScreenPoint | undefined {
+  /** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */
+  catchPress(): () => Promise<PointerEvent[]> | undefined {
     const waiting = new AbortController();
-    let pressed: ScreenPoint | undefined;
+    let pressed: Promise<PointerEvent[]> | undefined;
     const press = (event: PointerEvent) => {
       if (event.button !== 0) return;
       event.stopPropagation();
-      pressed = event;
+      pressed = new Promise((resolve) => {
+        const ends = [event];
+        const end = () => resolve(ends);
+        const move = (to: PointerEvent) => {
+          ends[1] = to;
+        };
+        runGesture(event, this.lifetime, () => ({ cursor: 'crosshair', move, end, cancel: () => resolve([]) }), end);
+      });
     };
     this.canvas.holder.addEventListener('pointerdown', press, { capture: true, signal: AbortSignal.any([waiting.signal, this.lifetime]) });
     return () => {

@@ -13,13 +13,14 @@ interface Step {
 export const steps: readonly Step[] = [
   {
     title: 'Draw a button',
-    text: 'Press R, then drag on the page.',
+    text: 'Press B, then drag on the page.',
     isDone: (editor, components) => editor.PLAYMODE || components.length > 0,
   },
   {
     title: 'Give it a word',
     text: 'Press Enter, type “Start”, then press Escape.',
-    isDone: (editor, components) => !editor.isEditing || components.some((component) => Boolean(Reflect.get(component, 'text'))),
+    isDone: (editor, components) =>
+      !editor.isEditing || components.some((component) => hasOwnWord(component) || hasInteractions(component)),
   },
   {
     title: 'Let it lead somewhere',
@@ -36,3 +37,9 @@ export const steps: readonly Step[] = [
     text: 'Your button has led to the new page. Escape takes you back to drawing.',
   },
 ];
+
+/** A new button has one already. */
+function hasOwnWord(component: QZ_Component): boolean {
+  const text: unknown = Reflect.get(component, 'text');
+  return Boolean(text) && text !== 'Button';
+}
