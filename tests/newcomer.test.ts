@@ -33,7 +33,10 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await page.getByRole('button', { name: 'Link to page…' }).click();
   await page.getByRole('menuitem', { name: 'New page' }).click();
   await tour.getByText('Play it').waitFor();
+  // On a small laptop the panels leave the page little room, and take less of it while one plays.
+  await page.setViewportSize({ width: 1366, height: 740 });
   await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await expect.poll(() => page.evaluate(() => qz_main.editorController?.SCALE)).toBeLessThan(0.8);
   await page.locator('.qzWFCompCls', { hasText: 'Start' }).click();
   await tour.getByText('That is a prototype').waitFor();
   await show(page, '4-played');

@@ -54,7 +54,7 @@ export const modeOperations = {
     this.mode = 'play';
     this.tellView();
     this.fitted = null;
-    this.fitForViewing();
+    void this.whenSidesRest().then(() => this.fitForViewing());
   },
 
   /** What the list of pages does for its play button. */
