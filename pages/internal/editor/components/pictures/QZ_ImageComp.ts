@@ -5,6 +5,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { crossOriginOf, pictureAddress } from '#common/media/picture-address.ts';
+import { htmlEscape } from '#common/utils/escaping.ts';
 import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
@@ -163,9 +164,13 @@ export class QZ_ImageComp extends withProperties(
   }
 
   /** What a screen reader says. Nobody has described a picture that still has its first text. */
-  private get altText(): string {
+  get altText(): string {
     const words = plainWords(this.text);
     return words === firstText ? '' : words;
+  }
+
+  set altText(words: string) {
+    this.text = htmlEscape(words.trim()) || firstText;
   }
 
   isCropped(): boolean {

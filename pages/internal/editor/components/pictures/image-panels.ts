@@ -2,7 +2,7 @@ import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { isLibraryID } from '#common/media/picture-address.ts';
 import { tellProblem } from '#common/problems.ts';
-import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
+import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, textArea, toggleButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { colorMapRows } from '../base/color-map-rows.ts';
@@ -70,10 +70,15 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
     });
     const colors = colorMapRows(this);
     const [image] = this.components;
+    const describe = (altText: string) => change(this, (each) => Object.assign(each, { altText }));
     return [
       colors ? this.section('Colours', colors) : '',
       image && !image.isBlank && !image.isSVG && !image.colorEnabled ? this.section('Look', lookControls(this, image)) : '',
       this.section('Alternative text', [
+        // Where it shows, it is written on the picture, in its own font.
+        !isShown &&
+          this.components.length === 1 &&
+          textArea('Description', { value: image?.altText, write: describe }, { width: 'wide', placeholder: 'What a screen reader says' }),
         checkBox('Show', switches('showAltText')),
         isShown && checkBox('As caption', switches('caption')),
         isShown && this.value('caption') && row('Wrap at', wrapSize(this.property('captionWrapSize'), `qzCaptionWrapSize_${this.eid}`)),

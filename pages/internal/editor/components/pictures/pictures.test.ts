@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -131,5 +131,8 @@ test('the panel gives a picture a look, which shows on the picture itself', asyn
   await page.getByRole('button', { name: 'Original', exact: true }).click();
   await page.getByRole('button', { name: 'Rectangle' }).click();
   expect(image.fx).toBe('');
+  await page.getByRole('textbox', { name: 'Description' }).fill('A barn & <hay>');
+  await userEvent.keyboard('{Tab}');
+  expect(image.element.querySelector('img')?.alt).toBe('A barn & <hay>');
   panel.element.remove();
 });
