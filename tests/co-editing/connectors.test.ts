@@ -17,34 +17,72 @@ const connector = `<component type="QZ_ConnectorPath" eid="c" cid="c" startX="20
 const endsIn = (page: Page) =>
   page.evaluate(() => JSON.stringify((hands.main.editorController.getComponentByCId('c') as QZ_ConnectorPath | undefined)?.points));
 
+/** Three people have the shapes "a" and "b" before them, and what else is on the page. */
+async function openShapes(others: readonly string[]): Promise<[windows: Windows, ada: Page, grace: Page]> {
+  const windows = await Windows.start(stage);
+  onTestFinished(() => windows.end());
+  const data = pageXML([box('a', 100), box('b', 400), ...others]);
+  await windows.projects.savePage(windows.user, { eid: 'first', name: 'First', projectid: windows.project.id, data });
+  const ada = await windows.open(1);
+  await windows.openForEditors(['grace', 'lin']);
+  await windows.quiet();
+  return [windows, ada, windows.pages[1] as Page];
+}
+
+/** Until it goes on, a window neither hears of the others nor tells them anything. */
+const pause = (page: Page) => page.evaluate(() => void Object.assign(hands.main.rtc ?? {}, { isInStep: false }));
+
+async function goOn(page: Page): Promise<void> {
+  await page.evaluate(() => Object.assign(hands.main.rtc ?? {}, { isInStep: true }).isInStep && hands.main.rtc?.sendOwn());
+  await expect.poll(() => page.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
+}
+
+/** Somebody comes who knows only what is saved by now. */
+async function saveAndOpen(windows: Windows, saver: Page, name: string): Promise<void> {
+  await saver.evaluate(() => hands.main.editorController.saveProject());
+  await windows.openForEditors([name]);
+}
+
+async function expectOneEnd(windows: Windows): Promise<void> {
+  await windows.quiet();
+  const ends = await Promise.all(windows.pages.map(endsIn));
+  expect(ends[0]).toContain('"x"');
+  expect(ends).toEqual(ends.map(() => ends[0]));
+  await expect.poll(() => windows.differences(() => [])).toEqual([]);
+}
+
 test.each(['first', 'last'])(
-  'the free end of a connector lies at one place when one deletes a shape that another moves, who is %s',
+  'the free end of a connector lies at one place when one deletes a shape that another moves, who is %s, also for who comes between',
   async (order) => {
-    const windows = await Windows.start(stage);
-    onTestFinished(() => windows.end());
-    const { projects, project, user } = windows;
-    await projects.savePage(user, {
-      eid: 'first',
-      name: 'First',
-      projectid: project.id,
-      data: pageXML([box('a', 100), box('b', 400), connector]),
-    });
-    const ada = await windows.open(1);
-    await windows.openForEditors(['grace', 'lin']);
-    const [, grace, lin] = windows.pages as [Page, Page, Page];
-    await windows.quiet();
-    for (const page of [ada, grace]) await page.evaluate(() => void Object.assign(hands.main.rtc ?? {}, { isInStep: false }));
+    const [windows, ada, grace] = await openShapes([connector]);
+    await Promise.all([ada, grace].map(pause));
     await ada.evaluate(() => hands.removeShape('b'));
     await grace.evaluate(() => hands.moveShape('b', 60));
-    const goOn = (page: Page) =>
-      page.evaluate(() => Object.assign(hands.main.rtc ?? {}, { isInStep: true }).isInStep && hands.main.rtc?.sendOwn());
-    for (const page of order === 'first' ? [grace, ada] : [ada, grace]) {
-      await goOn(page);
-      await expect.poll(() => page.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
-    }
-    await windows.quiet();
-    const ends = await Promise.all([ada, grace, lin].map(endsIn));
-    expect(new Set(ends).size).toBe(1);
-    await expect.poll(() => windows.differences(() => [])).toEqual([]);
+    const [one, other] = order === 'first' ? ([grace, ada] as const) : ([ada, grace] as const);
+    await goOn(one);
+    await saveAndOpen(windows, one, 'max');
+    await goOn(other);
+    await expectOneEnd(windows);
   },
 );
+
+test('a connector to a shape that somebody moves and deletes meanwhile ends at one place in all windows', async () => {
+  const [windows, ada, grace] = await openShapes([]);
+  await pause(grace);
+  await grace.evaluate(async () => {
+    const { editorController: editor } = hands.main;
+    const connections = await editor.use('connectionController');
+    const end = (compid: string, side: string) => ({ compid, GROUP: false, side });
+    const added = connections?.newConnector(end('a', 'right'), end('b', 'left'));
+    if (!added || !editor.page) return;
+    Object.assign(added, { cid: 'c', drawnOn: editor.page });
+    added.setPoints(added.points);
+    editor.addComponent(added, editor.page, true);
+  });
+  await ada.evaluate(() => hands.moveShape('b', 60));
+  await ada.evaluate(() => hands.removeShape('b'));
+  await expect.poll(() => ada.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
+  await saveAndOpen(windows, ada, 'max');
+  await goOn(grace);
+  await expectOneEnd(windows);
+});

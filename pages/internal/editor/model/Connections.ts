@@ -1,13 +1,13 @@
+import type { TurnedBox } from './box-around.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { toFormOf } from './values.ts';
 
 /** Which connectors of a page are joined to what. It is read from the connectors themselves, so it cannot go stale. */
 export class Connections {
   /** Counts up whenever something has changed that a route may depend on. */
   changes = 0;
   private index: Map<string, Set<QZ_Component>> | null = null;
-  /** What connectors were joined to, by its `cid`. Co-editors may still move it, and so the free ends lie at one place in all windows. */
-  private readonly gone = new Map<string, QZ_Component>();
 
   constructor(private readonly page: QZ_Page) {}
 
@@ -31,20 +31,28 @@ export class Connections {
     return components.filter(({ joinedIds = [] }) => joinedIds.every((id) => ids.has(id) || !this.isOnPage(id)));
   }
 
-  /** A component has left the page, or has come back. */
-  note(component: QZ_Component, isOnPage: boolean): void {
-    if (isOnPage) this.gone.delete(component.cid);
-    else if (this.byJoinedId.has(component.cid)) this.gone.set(component.cid, component);
+  /** A component leaves the page: connectors that stay end where it lay. They store that, so that windows which open later know it too. */
+  lose({ cid, x, y, width, height, angle }: QZ_Component): void {
+    this.keepEnds(cid, () => ({ x, y, width, height, angle }));
   }
 
-  goneShape(cid: string): QZ_Component | undefined {
-    return this.gone.get(cid);
+  /** Whether connectors are joined to a component that is gone. */
+  isLost(cid: string): boolean {
+    return this.byJoinedId.has(cid) && !this.isOnPage(cid);
   }
 
-  /** A co-editor has moved what is gone. */
-  moveGone(component: QZ_Component): void {
+  /** A co-editor who had not heard that it is gone has moved it. */
+  moveLost(cid: string, propName: string, value: unknown): void {
+    const place = { ecoordinates: value, esize: value, eangle: { angle: value } }[propName];
+    if (place) this.keepEnds(cid, (left) => left && ((toFormOf(left, { ...left, ...place }) as TurnedBox | undefined) ?? left));
+  }
+
+  private keepEnds(cid: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void {
     this.changes++;
-    for (const connector of this.joinedTo(component.cid)) connector.followEnds?.();
+    for (const connector of this.joinedTo(cid)) {
+      connector.keepEnd?.(cid, boxOf);
+      connector.followEnds?.();
+    }
   }
 
   /** Redraws the connectors of a component, and those of the groups around it. */

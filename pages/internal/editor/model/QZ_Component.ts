@@ -3,7 +3,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { uprightBox } from './box-around.ts';
+import { type TurnedBox, uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
@@ -192,6 +192,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   derived?(): object;
   /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
   followEnds?(isDragged?: boolean): void;
+  /** Of a connector: what it is joined to is gone. Its end stays at the box that `boxOf` makes of the last one, without any where it was drawn. */
+  keepEnd?(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void;
 
   /** Whether the AI can change what it holds, and make something else of it: a kind says so by `generating`. */
   get MODIFYAI(): boolean {

@@ -119,7 +119,7 @@ export class QZ_Page {
     if (old >= 0) this.childComponents.removeItemAt(old);
     if (index >= 0) this.childComponents.addItemAt(component, index);
     if (component.CONNECTOR) this.connections.reset();
-    else if (old === -1 || index === -1) this.connections.note(component, index >= 0);
+    else if (index === -1 && !component.TRANSFORM) this.connections.lose(component);
     if (old === -1) this.take(component);
     if (index === -1) this.release(component);
     if (this.layer) services().editorController?.resizePageSoon?.();

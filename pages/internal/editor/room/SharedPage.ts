@@ -85,10 +85,11 @@ export class SharedPage {
     if (change.type === 'undoChange') await loadKindsOf(change);
     if (isProperty(change) && (this.merge(change) || actOf(change))) return;
     // Where others move what this window has deleted meanwhile, its connectors end there.
-    if (isProperty(change) && this.page.connections.goneShape(change.cid)) return applyChange(this.page, change);
+    if (isProperty(change) && this.page.connections.isLost(change.cid)) return applyChange(this.page, change);
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
     if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);
+    if (rest?.type === 'removeComponents') rest.cids.forEach(this.freeOwnEnds, this);
     const reordering = reorderingOf(change);
     if (!reordering) return;
     if (rest?.type === 'undoChange') await this.writeAgain(new Set(addedBy(rest)));
@@ -113,6 +114,14 @@ export class SharedPage {
   private ownProperties(after = Number.NEGATIVE_INFINITY) {
     const own = this.own.of(this.page.eid).filter(({ number }) => number > after);
     return own.flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
+  }
+
+  /** What this window has joined to something that was gone by then ends where it was drawn, as it will for all others. */
+  private freeOwnEnds(cid: string): void {
+    for (const connector of this.page.connections.joinedTo(cid)) {
+      const isOwn = ['', ' startComp', ' endComp'].some((name) => this.isOverwritten(connector.cid + name));
+      if (isOwn) connector.keepEnd?.(cid, () => undefined);
+    }
   }
 
   /** New copies from others lack what this window has written since. */

@@ -1,11 +1,12 @@
 import { render } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { distance, halfway, roundedThrough, towards } from '#common/utils/points.ts';
+import type { TurnedBox } from '../../model/box-around.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
-import { type Attachment, endOf, freeEnd, lastPlace, unattached } from './attachment.ts';
+import { type Attachment, endOf, freeEnd, lastPlace, shapeOf, unattached } from './attachment.ts';
 import { drawPath } from './draw-path.ts';
 import { attracted, Path } from './Path.ts';
 import { type End, elbowRoute, keptRoute, margin, moved, simplifyPath } from './route.ts';
@@ -57,7 +58,15 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   /** What the user has shaped is saved as it was left. */
   override derived(): object {
-    return super.derived(this.checkIsArrowDirectionProper ? this.points : this.storedPoints);
+    const [startComp, endComp] = [this.startComp, this.endComp].map((attachment) => this.withoutPresent(attachment));
+    return { ...super.derived(this.checkIsArrowDirectionProper ? this.points : this.storedPoints), startComp, endComp };
+  }
+
+  override keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void {
+    for (const name of ['startComp', 'endComp'] as const) {
+      const attachment = this[name];
+      if (attachment.compid === id) this.e2xml.setProperty(name, { ...attachment, left: boxOf(attachment.left) });
+    }
   }
 
   /** A route that it finds itself follows the shapes. */
@@ -143,13 +152,20 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   private get ends(): End[] {
     const attachments = [this.startComp, this.endComp];
     const joined = this.joinedEnds;
-    const page = this.onPage;
-    const left = attachments.map((attachment) => (page ? lastPlace(attachment, page) : undefined));
+    const left = attachments.map(lastPlace);
     if (!joined.some(Boolean) && !left.some(Boolean) && !attachments.some(({ temp }) => temp)) return [];
     const places = attachments.map(
       ({ temp, x = 0, y = 0 }, index) => joined[index]?.point ?? (temp ? { x, y } : (left[index] ?? this.storedPoints.at(-index))),
     );
     return joined.map((end, index) => end ?? freeEnd(places[index] as Point, places[1 - index] as Point));
+  }
+
+  /** What is on the page tells itself where it lies. */
+  private withoutPresent(attachment: Attachment): Attachment {
+    const page = this.onPage;
+    if (!('left' in attachment) || !page || (attachment.left && !shapeOf(attachment, page))) return attachment;
+    const { left: _, ...rest } = attachment;
+    return rest;
   }
 
   /** Without its shapes it stays where it was last stored. */

@@ -3,6 +3,7 @@ import { clamp } from '#contract/clamp.ts';
 import { boxAround, type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { toFormOf } from '../../model/values.ts';
 import type { End } from './route.ts';
 
 /** What an end of a connector is joined to. While it is being pulled it may be free: `temp`, at `x` and `y`. */
@@ -13,6 +14,8 @@ export interface Attachment extends Partial<Point> {
   /** A side of the shape itself, which turns with it; "left_25%" also says where along it. */
   side: string;
   temp?: boolean;
+  /** Where the component lay when it left the page, or where co-editors have moved it since. */
+  left?: TurnedBox;
 }
 
 export const unattached: Attachment = { compid: '', GROUP: false, side: '' };
@@ -39,22 +42,28 @@ export function joinableBox(shape: Owner): TurnedBox | undefined {
 }
 
 /** Where the connector meets its shape; nothing when that is not on the page. */
-export const endOf = (attachment: Attachment, page: QZ_Page): End | undefined => endAt(attachment, shapeOf(attachment, page));
+export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
+  const shape = shapeOf(attachment, page);
+  const box = shape && joinableBox(shape);
+  return box ? endAt(attachment, box, shape) : undefined;
+}
 
 /** Where it has met a shape that is gone. */
-export const lastPlace = (attachment: Attachment, page: QZ_Page): Point | undefined =>
-  endAt(attachment, page.connections.goneShape(attachment.compid) ?? null)?.point;
+export function lastPlace(attachment: Attachment): Point | undefined {
+  const box = toFormOf(nowhere, attachment.left) as TurnedBox | undefined;
+  return box && endAt(attachment, box).point;
+}
 
-function endAt(attachment: Attachment, shape: Owner | null): End | undefined {
-  const box = shape && joinableBox(shape);
-  if (!box) return undefined;
+const nowhere: TurnedBox = { x: 0, y: 0, width: 0, height: 0, angle: 0 };
+
+function endAt(attachment: Attachment, box: TurnedBox, shape?: Owner): End {
   const normal = normals[shapeSides.find((word) => attachment.side.includes(word)) ?? 'right'];
   const percent = Number.parseFloat(attachment.side.split('_')[1] ?? '');
   const along = Number.isNaN(percent) ? 0 : clamp(percent / 100, 0, 1) - 0.5;
   const offset = turned({ x: (normal.x / 2 || along) * box.width, y: (normal.y / 2 || along) * box.height }, box.angle);
   const edge = { x: box.x + box.width / 2 + offset.x, y: box.y + box.height / 2 + offset.y };
   const out = turned(normal, box.angle);
-  const { x, y } = visibleEdge(shape, box, edge, out);
+  const { x, y } = shape ? visibleEdge(shape, box, edge, out) : edge;
   // Fine enough for any zoom, and ends that lie in line are then exactly so.
   return { point: { x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 }, ...headingOf(out), box: uprightBox(box) };
 }

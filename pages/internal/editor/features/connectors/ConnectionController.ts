@@ -57,6 +57,8 @@ export class ConnectionController {
     if (!from || !to || !start || !end || from === to || !isPresent(from) || !editor.page || !editor.isHandlingPointer) return;
     const facing = (box: TurnedBox, { x, y, width, height }: TurnedBox) => sideTowards(box, { x: x + width / 2, y: y + height / 2 }).side;
     const connector = this.newConnector(attachTo(from, facing(start, end)), attachTo(to, facing(end, start)));
+    connector.drawnOn = editor.page;
+    connector.setPoints(connector.points);
     editor.addComponent(connector, editor.page, true);
     editor.selectItems([connector]);
   }

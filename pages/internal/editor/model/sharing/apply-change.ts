@@ -11,9 +11,8 @@ type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: Change<
 const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' | 'propObject'>) => {
   const { eid, cid, propName } = change;
   if (typeof propName !== 'string') throw new TypeError('The name of a property is no text');
-  const present = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
-  const gone = present || !/^(?:ecoordinates|esize|eangle)$/.test(propName) ? undefined : page.connections.goneShape(cid);
-  const component = present ?? gone;
+  const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
+  if (!component) page.connections.moveLost(cid, propName, change.propValue);
   if (!component || (actOf(change) && !isMerged(component, propName))) return;
   const given = isMerged(component, propName)
     ? valueAfter(component, change, component.e2xml.settings.properties[propName])
@@ -21,8 +20,7 @@ const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' 
   const value = toFormOf(Reflect.get(component.defaults, propName), given);
   if (value === undefined) return;
   component.e2xml.setProperty(propName, propName === 'esize' ? heldSize(value) : value);
-  if (gone) page.connections.moveGone(gone);
-  else if (!change.isFollowed) component.followEdit?.(new Set([propName]));
+  if (!change.isFollowed) component.followEdit?.(new Set([propName]));
 };
 
 /** How a co-editor's change reaches the model: with no undo entry, and without being sent on. A new type of change adds a line. */
