@@ -10,6 +10,7 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
 import { ask } from './harness/ask.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -93,6 +94,31 @@ test('a wish for screens becomes a wireframe, which one line says before, and le
   const editor = await app.page('editor');
   await expect.poll(() => editor.locator('.qz-said').innerText()).toBe('Wireframe of a plant care app');
   await expect.poll(() => projectsIn('Research')).toEqual(['Wireframe']);
+});
+
+test('an application gets a page for each of its screens, which its menu links', async () => {
+  const titles = ['Home', 'Plants'];
+  const items = titles.map((title) => ({ kind: 'screen', title, brief: `${title} of an app` }));
+  const screenOf = (title: string) => {
+    const rows = [[{ widget: 'title', text: `All about ${title.toLowerCase()}`, items: [] }]];
+    return { title, device: 'mobile', menu: titles, sections: [{ rows }] };
+  };
+  const { app, page } = await start({}, ({ messages }) => {
+    const [instructions, asked] = [messages[0], messages.at(-1)].map((message) => JSON.stringify(message?.content)) as [string, string];
+    if (/^"You say what is to be made/.test(instructions)) return JSON.stringify({ items });
+    return JSON.stringify(screenOf(asked.includes('Plants of') ? 'Plants' : 'Home'));
+  });
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.locator('#qzStartAIPromptInput').fill('Wireframe of a plant care app');
+  await page.keyboard.press('Enter');
+  const editor = await app.page('editor');
+  await editor.getByText('I have made 2 new pages.').waitFor();
+  await editor.getByRole('button', { name: 'Play', exact: true }).click();
+  const entry = await boxOf(editor.locator('.qzWFCompCls').getByText('Plants', { exact: true }));
+  await editor.mouse.click(entry.x + entry.width / 2, entry.y + entry.height / 2);
+  await editor.locator('.qzWFCompCls').getByText('All about plants').waitFor();
+  await shoot(editor, 'linked');
 });
 
 test('a few words become the pages of a sitemap, which opens on them', async () => {
