@@ -20,7 +20,7 @@ try {
     ...['-C', join(root, 'scripts', 'server'), 'Caddyfile', 'quazel.service', 'install.sh'],
     ...['-C', root, ...findPackages()],
   ];
-  await step('Packing the server', () => run('tar', ['--transform', 's,^,quazel/,S', '--exclude', '*.map', '-czf', target, ...parts]));
+  await step('Packing the server', () => run('tar', ['--transform', 's,^,quazel/,S', '--exclude', '*.map', '-caf', target, ...parts]));
   console.log(
     `${target} has ${Math.round(statSync(target).size / 2 ** 20)} MB. Unpacked on a server, "quazel/install.sh NAME" starts it there.`,
   );
@@ -30,7 +30,7 @@ try {
 
 /** The folders of the packages that the built service loads while it runs, with all that those need. */
 function findPackages() {
-  /** @type {Record<string, { dependencies?: object, optionalDependencies?: object }>} */
+  /** @type {Record<string, { dependencies?: object, optionalDependencies?: object, peerDependencies?: object, peerDependenciesMeta?: Record<string, { optional?: boolean }> }>} */
   const known = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages;
   /** @type {Set<string>} */
   const found = new Set();
@@ -40,8 +40,9 @@ function findPackages() {
     // One for another system is missing.
     if (!path || found.has(path) || !existsSync(join(root, path))) return;
     found.add(path);
-    const { dependencies, optionalDependencies } = known[path] ?? {};
-    for (const needed of Object.keys({ ...dependencies, ...optionalDependencies })) visit(needed, path);
+    const { dependencies, optionalDependencies, peerDependencies = {}, peerDependenciesMeta } = known[path] ?? {};
+    const peers = Object.keys(peerDependencies).filter((name) => !peerDependenciesMeta?.[name]?.optional);
+    for (const needed of [...Object.keys({ ...dependencies, ...optionalDependencies }), ...peers]) visit(needed, path);
   };
   /** Beside the package that needs it, or above. @param {string} name @param {string} from @returns {string | undefined} */
   const locate = (name, from) => {
