@@ -20,6 +20,7 @@ const tools = {
   gifsicle: 'gifsicle',
   'gnome-keyring-daemon': 'gnome-keyring',
   makensis: 'nsis',
+  nft: 'nftables',
   icalendar: 'python3-icalendar',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',

@@ -1,21 +1,32 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, writeBatch } from '#contract/remote-call.ts';
+import { startTestModel } from '#service/ai/startTestModel.ts';
 import { registry } from '#service/base/Registry.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
+import { pageXML } from './harness/open-project.ts';
 import type { Application } from './harness/start-application.ts';
 import { whyNoNetwork } from './harness/start-network.ts';
 import { host, startTeam } from './harness/start-team.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 if (whyNoNetwork) console.warn(`Nobody tries a team on several computers here: ${whyNoNetwork}.`);
 
 const password = 'correct horse';
+const tile = '<component type="QZ_Artifact_ID" eid="a" cid="a" x="-500" y="-300" w="400" h="300"><settings></settings></component>';
+
+const draw = `<!doctype html><html><head><title>Draw</title><script type="application/json" id="data">{"drawn":"nobody"}</script></head>
+<body><button id="draw">Draw</button><p></p><script>
+quazel.onState((state) => { document.querySelector('p').textContent = 'Drawn ' + state.drawn; });
+draw.onclick = () => quazel.set({ drawn: quazel.me.name });
+</script></body></html>`;
+
 const show = (page: Page, name: string) => page.screenshot({ path: join(tmpdir(), 'quazel-team', `${name}.png`), animations: 'disabled' });
 
 async function signIn(app: Application, page: Page, email: string): Promise<Page> {
@@ -59,7 +70,10 @@ const heardOf = (board: Page, name: string) =>
 test.skipIf(whyNoNetwork)(
   'two people at two computers work together, through a service that is killed and a line that is cut',
   async () => {
-    const team = await startTeam(['ada', 'grace', 'eve']);
+    const model = await startTestModel(() => `\`\`\`html\n${draw}\n\`\`\``);
+    onTestFinished(() => model.close());
+    const team = await startTeam(['ada', 'eve', 'grace'], { QZ_AI: model.url });
+    await team.server.bring(Number(new URL(model.url).port));
     const form = async (page: Page, fields: Record<string, string>) => {
       for (const [label, value] of Object.entries(fields)) await page.getByLabel(label).fill(value);
       await page.keyboard.press('Enter');
@@ -81,6 +95,7 @@ test.skipIf(whyNoNetwork)(
     const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
     await projects.create(user, { id: 'Plan', title: 'Plan', drawingType: 'mindcove', data, projectType: 'uidrawing' });
+    await projects.savePage(user, { projectid: 'Plan', eid: 'first', name: 'First', data: pageXML([tile]) });
     await projects.addCollaborator(user, 'Plan', 'grace@example.test', 'Editor');
     await ada.getByRole('button', { name: 'Blank board' }).click();
     await ada.getByPlaceholder('Search boards').fill(`https://${host}/board/Plan`);
@@ -103,7 +118,48 @@ test.skipIf(whyNoNetwork)(
     await reads(grace, 'Hello from Ada');
     await write(grace, 'Hello from Grace', 900, 300);
     await reads(ada, 'Hello from Grace');
-    await show(grace, 'grace');
+
+    // An application runs apart from all else, under a name of its own.
+    await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
+    await typeInField(ada, 'a draw for our stand-up');
+    await ada.keyboard.press('Enter');
+    const drawn = (page: Page) => page.frameLocator('#a iframe').locator('p');
+    for (const page of [ada, grace]) await expect.poll(() => drawn(page).textContent()).toBe('Drawn nobody');
+    await grace.locator('#a').dblclick();
+    await grace.frameLocator('#a iframe').getByRole('button', { name: 'Draw' }).click();
+    await expect.poll(() => drawn(ada).textContent()).toMatch(/^Drawn Grace/);
+    await grace.keyboard.press('Escape');
+
+    // What was uploaded lies on the board, for the others and for who only has the public link.
+    await service.upload(user, 'upload', { project: 'Plan', uid: 'shot' }, new Uint8Array(await ada.screenshot()));
+    const address = `https://${host}/files/app/lattico/company/${user.company}/projects/Plan/images/shot`;
+    const hasPicture = (page: Page) =>
+      page.evaluate(async (src) => {
+        const picture = Object.assign(new Image(), { src });
+        return picture.decode().then(
+          () => picture.naturalWidth > 0,
+          () => false,
+        );
+      }, address);
+    expect(await hasPicture(grace)).toBe(true);
+    await ada.getByRole('button', { name: 'Share', exact: true }).click();
+    await ada.getByRole('switch', { name: 'Public link & embed' }).click();
+    await ada.getByText('Public link is live').waitFor();
+    const [view = ''] = (await ada.getByRole('dialog').innerText()).match(/https:\S+/) ?? [];
+    await ada.getByRole('button', { name: 'Done' }).click();
+    const visitor = await team.openBrowser('eve');
+    await expect
+      .poll(
+        async () => {
+          await visitor.goto(view);
+          return visitor.getByText('Hello from Grace').first().isVisible();
+        },
+        { interval: 3000 },
+      )
+      .toBe(true);
+    await expect.poll(() => drawn(visitor).textContent()).toMatch(/^Drawn Grace/);
+    expect(await hasPicture(visitor)).toBe(true);
+    await show(visitor, 'visitor');
 
     await ada.getByRole('button', { name: 'Start Meeting', exact: true }).click();
     await ada.getByRole('button', { name: 'Start', exact: true }).click();
@@ -129,6 +185,12 @@ test.skipIf(whyNoNetwork)(
     await reads(ada, 'While I was away');
     await expect.poll(() => heardOf(grace, 'Ada')).toBeGreaterThan(1);
     await show(grace, 'after');
+
+    team.computers.grace.blockMeetings();
+    await grace.getByRole('button', { name: 'Leave meeting' }).click();
+    await grace.getByRole('button', { name: 'Start meeting', exact: true }).click();
+    await grace.getByText('Sound and video cannot get through on this network').waitFor();
+    await show(grace, 'blocked');
   },
   600_000,
 );

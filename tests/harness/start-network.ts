@@ -1,11 +1,17 @@
 import { type ChildProcess, execFileSync, type SpawnOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { TestRunner } from 'vitest';
 import { findProgram } from '../../scripts/browser.mjs';
+
+/** Two lines as one. */
+function join(one: Socket, other: Socket): void {
+  one.on('error', () => other.destroy()).on('close', () => other.destroy());
+  other.on('error', () => one.destroy()).on('close', () => one.destroy());
+  one.pipe(other).pipe(one);
+}
 
 const prefix = 'qz-test-';
 const ip = (...words: string[]) => execFileSync('ip', words, { stdio: 'pipe' });
@@ -14,15 +20,17 @@ const ip = (...words: string[]) => execFileSync('ip', words, { stdio: 'pipe' });
 export const whyNoNetwork: string | undefined = findReason();
 
 function findReason(): string | undefined {
-  const missing = ['ip', 'dnsmasq', 'caddy', 'certutil'].filter((program) => !findProgram([program]));
+  const missing = ['ip', 'nft', 'dnsmasq', 'caddy', 'certutil'].filter((program) => !findProgram([program]));
   if (missing.length > 0) return `there is no ${missing.join(', ')}`;
   if (process.getuid?.() !== 0) return 'only root can make network namespaces';
   const name = `${prefix}${process.pid}-try`;
   try {
     ip('netns', 'add', name);
+    ip('netns', 'exec', name, 'nft', 'add table ip nat');
     ip('netns', 'del', name);
     return undefined;
   } catch {
+    removeSpace(name);
     return 'this system allows no network namespaces';
   }
 }
@@ -32,10 +40,12 @@ export class Computer {
   /** What makes a program run there. */
   readonly start: readonly string[];
   private readonly running = new Set<ChildProcess>();
+  private readonly files = new Set<string>();
 
   constructor(
     readonly name: string,
     private readonly space: string,
+    /** Its cable ends there, at a link of its name. */
     private readonly wires: string,
     readonly address: string,
   ) {
@@ -51,29 +61,43 @@ export class Computer {
 
   /** Its port of this number as one of the computer that runs the test: sockets in files know no networks. */
   async reach(port: number): Promise<number> {
-    const file = join(tmpdir(), `${this.space}-${port}`);
-    const relay = `require('net').createServer((one) => {
-      const other = require('net').connect(${port}, '127.0.0.1');
-      one.on('error', () => other.destroy()).on('close', () => other.destroy());
-      other.on('error', () => one.destroy()).on('close', () => one.destroy());
-      one.pipe(other).pipe(one);
-    }).listen(process.argv[1], () => console.log('ready'))`;
-    rmSync(file, { force: true });
-    const child = this.run(process.execPath, ['-e', relay, file]);
-    if (child.stdout) await once(child.stdout, 'data');
-    const server = createServer((one) => {
-      const other = connect(file);
-      one.on('error', () => other.destroy()).on('close', () => other.destroy());
-      other.on('error', () => one.destroy()).on('close', () => one.destroy());
-      one.pipe(other).pipe(one);
-    }).listen(0, '127.0.0.1');
+    const file = this.fileFor(port);
+    await this.relay(file, port);
+    const server = createServer((one) => join(one, connect(file))).listen(0, '127.0.0.1');
     await once(server, 'listening');
     server.unref();
-    child.once('exit', () => {
-      server.close();
-      rmSync(file, { force: true });
-    });
     return (server.address() as AddressInfo).port;
+  }
+
+  /** A port of the computer that runs the test as its own port of the same number. */
+  async bring(port: number): Promise<void> {
+    const file = this.fileFor(port);
+    const server = createServer((one) => join(one, connect(port, '127.0.0.1'))).listen(file);
+    await once(server, 'listening');
+    server.unref();
+    await this.relay(port, file);
+  }
+
+  /** What comes in there goes on to the other. */
+  private async relay(from: string | number, to: string | number): Promise<void> {
+    const script = `const { connect, createServer } = require('net');
+      const join = ${join};
+      const [from, to] = process.argv.slice(1).map((end) => (/^\\d+$/.test(end) ? { port: Number(end), host: '127.0.0.1' } : { path: end }));
+      createServer((one) => join(one, connect(to))).listen(from, () => console.log('ready'))`;
+    const child = this.run(process.execPath, ['-e', script, String(from), String(to)]);
+    if (child.stdout) await once(child.stdout, 'data');
+  }
+
+  private fileFor(port: number): string {
+    const file = `${tmpdir()}/${this.space}-${port}`;
+    rmSync(file, { force: true });
+    this.files.add(file);
+    return file;
+  }
+
+  /** As a firewall that lets no meeting through. */
+  blockMeetings(): void {
+    ip('-n', this.space, 'rule', 'add', 'ipproto', 'udp', 'dport', '40000-40999', 'blackhole');
   }
 
   /** Pulls its cable out. */
@@ -89,39 +113,61 @@ export class Computer {
     const ended = [...this.running].map((child) => once(child, 'exit'));
     for (const child of this.running) child.kill('SIGKILL');
     await Promise.all(ended);
+    for (const file of this.files) rmSync(file, { force: true });
   }
 }
 
 /**
  * Computers with a network of their own, which ends with the test; the first is the server, found by all as `host` and every name below it.
- * Nothing leaves them, and the network of this machine stays as it is.
+ * The last has a router in front, as at home, which shows its own address in place of the computer's. Nothing leaves them, and the network
+ * of this machine stays as it is.
  */
 export async function startNetwork<Name extends string>(host: string, names: readonly Name[]): Promise<Record<Name, Computer>> {
   removeLeftOvers();
   const spaceOf = (name: string) => `${prefix}${process.pid}-${name}`;
-  const wires = spaceOf('wires');
-  const computers = names.map((name, index) => new Computer(name, spaceOf(name), wires, `10.77.0.${10 + index}`));
+  const [wires, router] = [spaceOf('wires'), spaceOf('router')];
+  const isAtHome = (index: number) => index === names.length - 1;
+  const computers = names.map((name, index) =>
+    isAtHome(index)
+      ? new Computer(name, spaceOf(name), router, '192.168.77.2')
+      : new Computer(name, spaceOf(name), wires, `10.77.0.${10 + index}`),
+  );
   const [server] = computers as [Computer];
   TestRunner.getCurrentTest()?.context.onTestFinished(async () => {
     for (const computer of computers) await computer.end();
-    for (const name of ['wires', ...names]) removeSpace(spaceOf(name));
+    for (const name of ['wires', 'router', ...names]) removeSpace(spaceOf(name));
   });
-  ip('netns', 'add', wires);
+  const plugIn = (space: string, port: string, into: string, link: string, address: string) => {
+    ip('-n', into, 'link', 'add', link, 'type', 'veth', 'peer', 'name', port, 'netns', space);
+    ip('-n', into, 'link', 'set', link, 'up');
+    ip('-n', space, 'address', 'add', `${address}/24`, 'dev', port);
+    ip('-n', space, 'link', 'set', port, 'up');
+  };
+  for (const space of [wires, router]) ip('netns', 'add', space);
   ip('-n', wires, 'link', 'add', 'bridge', 'type', 'bridge');
   ip('-n', wires, 'link', 'set', 'bridge', 'up');
-  for (const { name, address } of computers) {
+  plugIn(router, 'outside', wires, 'router', '10.77.0.9');
+  ip('-n', wires, 'link', 'set', 'router', 'master', 'bridge');
+  for (const [index, { name, address }] of computers.entries()) {
     const space = spaceOf(name);
     // What runs there reads these in place of those of this machine.
     mkdirSync(`/etc/netns/${space}`, { recursive: true });
     writeFileSync(`/etc/netns/${space}/resolv.conf`, `nameserver ${server.address}\n`);
     writeFileSync(`/etc/netns/${space}/hosts`, '127.0.0.1 localhost\n::1 localhost\n');
     ip('netns', 'add', space);
-    ip('-n', wires, 'link', 'add', name, 'type', 'veth', 'peer', 'name', 'eth0', 'netns', space);
-    ip('-n', wires, 'link', 'set', name, 'master', 'bridge', 'up');
     ip('-n', space, 'link', 'set', 'lo', 'up');
-    ip('-n', space, 'address', 'add', `${address}/24`, 'dev', 'eth0');
-    ip('-n', space, 'link', 'set', 'eth0', 'up');
+    plugIn(space, 'eth0', isAtHome(index) ? router : wires, name, address);
+    if (!isAtHome(index)) ip('-n', wires, 'link', 'set', name, 'master', 'bridge');
   }
+  const { name } = computers.at(-1) as Computer;
+  ip('-n', router, 'address', 'add', '192.168.77.1/24', 'dev', name);
+  ip('-n', spaceOf(name), 'route', 'add', 'default', 'via', '192.168.77.1');
+  const inRouter = (...words: string[]) => ip('netns', 'exec', router, ...words);
+  inRouter('sh', '-c', 'echo 1 > /proc/sys/net/ipv4/ip_forward');
+  inRouter(
+    'nft',
+    'add table ip nat; add chain ip nat out { type nat hook postrouting priority 100; }; add rule ip nat out oifname outside masquerade',
+  );
   const answers = [
     '--no-resolv',
     '--no-hosts',

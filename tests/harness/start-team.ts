@@ -105,10 +105,11 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
         '--password-store=basic',
       ];
       computer.run(findBrowser() ?? 'chromium', [...options, '--no-first-run', 'about:blank'], { env: { HOME: home }, stdio: 'ignore' });
-      const port = await soon(async () =>
-        Number(/^\d+(?=\n)/.exec(await readFile(join(profile, 'DevToolsActivePort'), 'utf8'))?.[0] ?? Promise.reject()),
-      );
-      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await computer.reach(port)}`);
+      const port = await soon(async () => {
+        const [found] = /^\d+(?=\n)/.exec(await readFile(join(profile, 'DevToolsActivePort'), 'utf8')) ?? [];
+        return found ?? Promise.reject(new Error('The browser has not started'));
+      });
+      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await computer.reach(Number(port))}`);
       const [context] = browser.contexts();
       context?.setDefaultTimeout(patience);
       return (await context?.newPage()) as Page;

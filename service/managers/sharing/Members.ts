@@ -32,6 +32,8 @@ interface Invitation {
 }
 
 const linkDays = 14;
+/** What the application asks for. */
+const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
 const joining = (kind: string, username: string, which: string) => `
   INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
@@ -107,7 +109,7 @@ export class Members {
     const join = isInvited ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
     const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
     const name = `${by.firstName} ${by.lastName}`.trim();
-    const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}`;
+    const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
     mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text });
   }
 

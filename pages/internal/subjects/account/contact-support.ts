@@ -7,6 +7,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { textArea, textField } from '#common/widgets/fields/text-fields.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert, mayGiveUp } from '#common/widgets/questions.ts';
+import { wordsOfMail } from './about-service.ts';
 
 /** A message to the people behind the service. The form stays open until the service has it; then the user reads `thanks`. */
 export async function openContactForm(thanks: string): Promise<void> {
@@ -29,7 +30,7 @@ export async function openContactForm(thanks: string): Promise<void> {
     const unsent = await shell.findOwnMail(supportAccount, message.subject.trim());
     if (unsent)
       void alert('No mail leaves this computer, so nobody reads your message yet', { detail: `It was written to ${unsent.path}` });
-    else notice(thanks, { icon: 'check' });
+    else notice(await wordsOfMail(thanks, supportAccount, message.subject.trim()), { icon: 'check', time: 5000 });
   };
   await openDialog({
     title: 'Contact support',
