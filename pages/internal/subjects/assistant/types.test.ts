@@ -20,6 +20,12 @@ test('what a card or one of its examples asks for is what the card says', () => 
 test.each([
   ['Packing checklist for a hike', 'checklist'],
   ['please make me a weekly meal table', 'table'],
+  // From the box on a new board, the quick launcher and the tools of the AI.
+  ['Generate new: Create image of a lighthouse', 'image'],
+  ['Generate new: Generate image of software office', 'image'],
+  ['Generate image: a calm desk (photo style)', 'image'],
+  ['Generate whiteboard: a school trip', 'notes'],
+  ['mobile layout diagram: sign in', 'flowchart'],
   ['Two screens for a bike rental', undefined],
   ['A mind map about bees and a table of flowers', undefined],
   ['Make the table wider', undefined],

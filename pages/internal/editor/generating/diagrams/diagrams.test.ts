@@ -13,6 +13,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { aiTools } from '../ai-tools.ts';
 import { arrange } from './arrange.ts';
+import { pictureLook } from './looks.ts';
 
 beforeEach(() => document.body.replaceChildren());
 
@@ -331,3 +332,10 @@ function crossingsOf(links: readonly { readonly from: string; readonly to: strin
   const lines = links.map(({ from, to }) => [placeOf(from), placeOf(to)] as const);
   return lines.reduce((sum, [a, b], index) => sum + lines.slice(index + 1).filter(([c, d]) => cross(a, b, c, d)).length, 0);
 }
+
+test('what a pack has no picture for gets its usual figure', () => {
+  const entries = ['class', 'package'].map((name) => ({ id: name, n: `${name}.svg`, l: name, c: '', tags: '', setid: 'uml-general' }));
+  const pictures = ['Book', 'Package'].map((text) => pictureLook({ key: text, text }, 'uml-general', entries).iid);
+  expect(pictures).toEqual(['class', 'package'].map((name) => expect.stringContaining(`${name}.svg`)));
+  expect(pictureLook({ key: 'a', text: 'Book' }, 'aws6', entries).t).toBe('QZ_Rectangle2');
+});

@@ -102,9 +102,11 @@ export async function drawGraph(
     ...(isQuestion(from) && { fromSide: waysOut[links.slice(0, index).filter((link) => link.from === from).length] ?? 'bottom' }),
     ...(isQuestion(to) && { toSide: 'top' as const }),
   }));
+  // A way down would run through the words below a picture.
+  const runsDown = kind === 'flow' && !blocks.some(({ caption }) => caption);
   const { boxes, ways } = diagram.serverLayout
     ? placesGiven(diagram, blocks)
-    : await arrange(blocks, labelled, kind === 'flow' ? 'DOWN' : 'RIGHT');
+    : await arrange(blocks, labelled, runsDown ? 'DOWN' : 'RIGHT');
   const shapes = nodes.map(({ key }): CompactComponent => {
     const { below: _, ...look } = lookOf(key);
     const { x = 0, y = 0, width = look.w, height = look.h } = boxes.get(key) ?? {};

@@ -54,9 +54,17 @@ export function flowLooks({ linkDataArray }: Diagram): (node: DiagramNode) => Lo
   };
 }
 
-/** The picture of a pack that the text names; without one a plain box. */
+/** Packs whose figures stand for anything: that for a node which names none, and the size of all. Layouts have their text below. */
+const figured: Readonly<Record<string, { readonly usual: string; readonly w: number; readonly h: number; readonly hasCaption?: true }>> = {
+  'uml-general': { usual: 'class.svg', w: 150, h: 110 },
+  weblayouts: { usual: 'article.svg', w: 160, h: 120, hasCaption: true },
+  mobilelayouts: { usual: 'list.svg', w: 84, h: 160, hasCaption: true },
+};
+
+/** The picture of a pack that the text names; without one the usual figure of the pack, or a plain box. */
 export function pictureLook({ text }: DiagramNode, pack: string, entries: readonly ArtworkEntry[]): Look {
-  const found = matchArtwork(text, entries);
+  const figure = Object.hasOwn(figured, pack) ? figured[pack] : undefined;
+  const found = matchArtwork(text, entries) ?? entries.find(({ n }) => n === figure?.usual);
   if (!found) {
     const { height } = measureText(text, fontSize, 112);
     return {
@@ -71,10 +79,11 @@ export function pictureLook({ text }: DiagramNode, pack: string, entries: readon
     };
   }
   const path = assetPath('shapes', pack, found.n);
-  const hasCaption = isShapeCaption(path);
-  const own = { t: 'QZ_ImageComp', w: iconSize, h: iconSize, iid: path, text: htmlEncode(text), showAltText: true, fontSize: 13 };
-  if (!hasCaption) return { ...own, w: 140, h: 80 };
-  const { width, height } = measureText(text, 13, captionWrap * iconSize);
+  const hasCaption = figure ? figure.hasCaption : isShapeCaption(path);
+  const { w = iconSize, h = iconSize } = figure ?? {};
+  const own = { t: 'QZ_ImageComp', w, h, iid: path, text: htmlEncode(text), showAltText: true, fontSize: 13 };
+  if (!hasCaption) return figure ? own : { ...own, w: 140, h: 80 };
+  const { width, height } = measureText(text, 13, captionWrap * w);
   return { ...own, below: { width, height: height + 6 }, caption: true, maintainSize: true, captionWrapSize: captionWrap };
 }
 
