@@ -133,6 +133,6 @@ test('the panel gives a picture a look, which shows on the picture itself', asyn
   expect(image.fx).toBe('');
   await page.getByRole('textbox', { name: 'Description' }).fill('A barn & <hay>');
   await userEvent.keyboard('{Tab}');
-  expect(image.element.querySelector('img')?.alt).toBe('A barn & <hay>');
+  expect([image.text, image.altText]).toEqual(['A barn &amp; &lt;hay&gt;', 'A barn & <hay>']);
   panel.element.remove();
 });
