@@ -27,7 +27,10 @@ export const placementOperations = {
   place({ components, add }: Placeable): void {
     const { width, height } = boxAround(components);
     const { offsetXPos, offsetYPos } = this.getViewportCenterOffsets();
-    const middle = { offsetXPos: Math.round(offsetXPos - width / 2), offsetYPos: Math.round(offsetYPos - height / 2) };
+    // What is larger than its page begins at the edge: beyond that no picture of the page would show it.
+    const first = qz_main.IDEAMODE ? Number.NEGATIVE_INFINITY : 0;
+    const centred = (at: number, length: number) => Math.max(first, Math.round(at - length / 2));
+    const middle = { offsetXPos: centred(offsetXPos, width), offsetYPos: centred(offsetYPos, height) };
     const inFrame = components.some(({ SECTION }) => SECTION) ? null : this.getShapeFramePlacement(width, height);
     const place = inFrame
       ? { offsetXPos: Math.round(inFrame.x), offsetYPos: Math.round(inFrame.y) }
