@@ -37,8 +37,10 @@ export class Application {
     browser: FirstBrowser,
   ) {
     this.shell = new Shell(browser, operate);
-    const share = (url: string) =>
-      this.shell.bridge.share('service', { url, ...(settings.serviceUrl && { hosts: settings.serviceHosts }) });
+    const share = (url: string) => {
+      const given = settings.serviceUrl ? { hosts: settings.serviceHosts } : { isTeams: teamService !== '' };
+      this.shell.bridge.share('service', { url, ...given });
+    };
     const announce = (url: string) => {
       this.ownService = url;
       if (!teamService) share(url);

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { createServer as createWebServer } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream';
@@ -108,6 +109,54 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await setNewPassword(server);
   await enter(page, 'ada@example.com', 'a new password');
   await app.page('dashboard');
+});
+
+test("a team's service is joined by its address, stays chosen, and can be left for the own one", async () => {
+  const server = await startApplication();
+  await (await server.service()).signUp('ada@example.com');
+  const url = await server.serviceUrl();
+  const app = await startApplication({ isFirstStart: true });
+  await (await app.page('signup')).getByRole('link', { name: 'Join a team' }).click();
+  const page = await app.page('signin');
+  const address = page.getByLabel("Your team's address");
+  for (const [text, problem] of [
+    ['not an address', 'This is no address'],
+    ['http://boards.example', 'This is no address'],
+    ['http://localhost:9', 'There is no Quazel service at localhost:9'],
+  ] as const) {
+    await address.fill(text);
+    await page.keyboard.press('Enter');
+    await page.getByText(problem).waitFor();
+  }
+  await address.fill(url);
+  await page.keyboard.press('Enter');
+  await page.getByText(`At ${new URL(url).host}`).waitFor();
+  await enter(page, 'ada@example.com', 'correct horse');
+  await app.page('dashboard');
+
+  await app.restart();
+  const again = await app.page('signin');
+  await again.getByText(`At ${new URL(url).host}`).waitFor();
+  await again.getByRole('button', { name: 'Sign in elsewhere' }).click();
+  await again.getByRole('button', { name: 'Use this computer alone' }).click();
+  await again.getByRole('button', { name: 'Join a team' }).waitFor();
+  await again.getByRole('link', { name: 'Create Account' }).click();
+  const own = await app.page('signup');
+  await own.getByLabel('First name').fill('Ada');
+  await own.getByLabel('Email').fill('ada@example.com');
+  await own.getByLabel('Password').fill('another horse');
+  await own.keyboard.press('Enter');
+  await app.page(firstBoard);
+  expect(await app.serviceUrl()).not.toBe(url);
+});
+
+test('whoever is older than their service reads it', async () => {
+  const about = { product: 'Quazel', version: '99.0.0' };
+  const service = createWebServer((request, response) => response.end(request.url === '/about' ? JSON.stringify(about) : '')).listen(0);
+  onTestFinished(() => void service.close());
+  await once(service, 'listening');
+  const app = await startApplication({ serviceUrl: `http://localhost:${(service.address() as AddressInfo).port}/` });
+  await (await app.page('message-box')).getByText("This Quazel is too old for your team's service.").waitFor();
 });
 
 async function startWithProvider() {

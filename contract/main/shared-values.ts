@@ -2,8 +2,8 @@ import type { PackSummary, Release, UpdateState } from './updates.ts';
 
 /** Values that the main process keeps for all windows; a page reads them synchronously: `shared.offline.prop`. */
 export interface SharedValues {
-  /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. */
-  service: { url: string; hosts?: ServiceHosts };
+  /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. `isTeams` says that the user has given its address. */
+  service: { url: string; hosts?: ServiceHosts; isTeams?: boolean };
   offline: { prop: boolean };
   /** Which build this is; pages have its fields as globals. */
   flavour: { QZ_ISMAS: boolean; QZ_ISWAS: boolean; QZ_MODE: string };

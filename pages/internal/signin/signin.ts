@@ -3,7 +3,7 @@ import { type IconName, icon } from '#common/icons.ts';
 import { QZ_Authentication } from '#common/managers.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { incompleteReply } from '#common/remote.ts';
-import { onShared, shell } from '#common/shell.ts';
+import { onShared, shared, shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -103,7 +103,7 @@ void showService();
 /** Where the user signs in. A link from a team leads to its service, once the user has read which that is. */
 async function showService(): Promise<void> {
   const host = new URL(QZ_Global.serverURL()).host;
-  const isTeam = !/^localhost(:|$)/.test(host);
+  const isTeam = shared.service.isTeams === true;
   for (const element of form.querySelectorAll<HTMLElement>('.of-team')) element.hidden = !isTeam;
   for (const element of form.querySelectorAll<HTMLElement>('.of-computer')) element.hidden = isTeam;
   for (const element of form.querySelectorAll('.team-name')) element.textContent = host;
