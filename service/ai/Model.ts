@@ -1,8 +1,9 @@
 import type { ModelMessage, ToolSet } from 'ai';
 import { z } from 'zod';
+import { noModel } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOfServer, isRefusedRequest, sentenceFor, tooLong, unusable } from './problems.ts';
-import { connectModel, contextOf, findServer, type ModelServer, noModel, type Settings } from './servers.ts';
+import { connectModel, contextOf, findServer, type ModelServer, type Settings } from './servers.ts';
 
 /** What somebody asks, and what it is about. */
 export interface Asked {

@@ -13,7 +13,6 @@ export interface ModelServer {
   isPlain?: boolean;
 }
 
-export const noModel = 'No AI model is set up. "AI" in the account settings says how to get one.';
 export const noAnswer = 'The AI model does not answer. Is its server running?';
 
 /** Where Ollama, LM Studio and llama.cpp listen. */

@@ -1,3 +1,4 @@
+import { noModel } from '#contract/ai/missing-models.ts';
 import { incompleteReply } from './remote.ts';
 import { notice } from './widgets/notice.ts';
 
@@ -7,7 +8,10 @@ export function problemText(error: unknown): string {
   return message === incompleteReply ? 'The service did not answer.' : message;
 }
 
-/** Says it to the user; nothing of what the user has ended. */
+/** Says it to the user; nothing of what the user has ended. Who lacks a language model is led to where they get one. */
 export function tellProblem(error: unknown): void {
-  if (Object(error).name !== 'AbortError') notice(problemText(error), { time: 6000 });
+  if (Object(error).name === 'AbortError') return;
+  const text = problemText(error);
+  const leads = text === noModel && qz_main.openAISettings;
+  notice(text, { time: 6000, ...(leads && { action: 'Set one up', run: () => void qz_main.openAISettings?.() }) });
 }

@@ -1,5 +1,5 @@
+import { tellProblem } from '#common/problems.ts';
 import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { readStored, writeStoredText } from '#common/utils/storage.ts';
 import type { AgentStatus, ChatComponent, ForVeka } from '#contract/rooms/chat.ts';
 import { getCompText } from '../../components/base/layers.ts';
@@ -38,7 +38,7 @@ export const agentOperations = {
     if (state) this.showAgentStatus(state);
     if (!error || error === 'cancelled') return;
     this.showAgentStatus(/exhausted your AI credits/.test(error) ? 'limit' : 'failed');
-    display_ActionIndicator(error, 6000);
+    tellProblem(new Error(error));
   },
 
   /** Once for each user of this application. */

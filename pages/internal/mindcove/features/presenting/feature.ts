@@ -18,7 +18,10 @@ export const play: Feature<BoardController> = {
     enter: (editor) => editor.enterPlayMode(),
     leave: (editor) => editor.exitPlayMode(),
   },
-  keys: { always: { 'Ctrl+p': (editor) => editor.enterPlayMode() } },
+  keys: {
+    always: { 'Ctrl+p': (editor) => editor.enterPlayMode() },
+    viewing: { Escape: (editor) => editor.PLAYMODE && editor.exitPlayMode() },
+  },
   start: (editor) => editor.applyPlayModeFromURL(),
 };
 

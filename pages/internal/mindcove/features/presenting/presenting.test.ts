@@ -83,7 +83,8 @@ test('a link takes the place of the one before, runs in play mode, and is delete
   editor.enterPlayMode();
   await userEvent.click(note.element);
   await expect.poll(() => openURL.mock.calls).toEqual([['http://example.org/', true]]);
-  editor.exitPlayMode();
+  await userEvent.keyboard('{Escape}');
+  expect(editor.PLAYMODE).toBe(false);
   await press('Link');
   await press('Add Internal Link');
   await press('Pick the target');
