@@ -122,3 +122,32 @@ test('where a wish names what is to go, a model that counts wrongly takes away t
   const more = [1, 2, 3].map((id) => ({ do: 'remove' as const, id }));
   expect((await change('wheel', { title: '', options }, more, 'without the bear')).options).toEqual(options.slice(1));
 });
+
+test('what is taken away and written again beside it stays the same thing', async () => {
+  const tree = { id: 'r', name: 'Ada', children: [{ id: 'k', name: 'Kim', role: 'Design', backgroundColor: '#d8f0e5', children: [] }] };
+  const { nodeData } = await change('tree', { type: 'orgchart', title: '', tree }, [
+    { do: 'remove', id: 2 },
+    { do: 'add', after: 1, text: '> Kim | Design | status: Leaving' },
+  ]);
+  expect(nodeData.children).toEqual([{ ...tree.children[0], status: 'leaving' }]);
+});
+
+test('a larger title of a design covers nothing', async () => {
+  const text = (id: string, words: string, y: number) => ({
+    id,
+    type: 'text',
+    text: words,
+    x: 100,
+    y,
+    w: 800,
+    h: 100,
+    size: 80,
+    color: '#111111',
+  });
+  const present = {
+    page: { id: 'p', w: 1000, h: 1000, bg: '#ffffff', els: [text('a', 'Summer concert', 300), text('b', '12 June', 420)] },
+  };
+  const { page } = await change('design', present, [{ do: 'write', id: 1, text: 'Summer concert | size: 14' }]);
+  const [title, date] = page.els;
+  expect([title.size, title.y + title.h <= date.y, date.y + date.h <= 1000]).toEqual([140, true, true]);
+});

@@ -3,6 +3,7 @@ import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME
 import { colourIn } from './colour-in.ts';
 import { addText, isText } from './page-texts.ts';
 import { hearParts, type Part, tellParts } from './parts.ts';
+import { linesOf } from './poster.ts';
 import type { Line } from './writer.ts';
 
 // The page of a design as lines, from its top to its foot, with places and sizes in percent of the page:
@@ -95,11 +96,26 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
   for (const { of, text } of lines) {
     const known = typeof of === 'number' ? old[of] : undefined;
     if (known && isTold(known)) {
+      const { y, h } = known;
       if (text !== before.find((line) => line.of === of)?.text) hearParts(known, text, partsOf(page, known.type));
+      if (known.type === 'text' && known.h > h && known.y === y) makeRoom(page, known, y + h);
       if (known.type === 'text') last = known;
     } else if (!/^(?:picture|photo|image|shape|circle|rect\w*):/i.test(text)) last = addWords(page, text, last);
     else addBox(page, text);
   }
+}
+
+/** Larger words take more lines: what stands below them goes down, and all of it up where the page ends. */
+function makeRoom(page: DesignPage, grown: ElementOf<'text'>, foot: number): void {
+  const lines = grown.text.split('\n').reduce((count, text) => count + linesOf(text, grown.w / grown.size), 0);
+  grown.h = Math.max(grown.h, Math.round(lines * grown.size * grown.lh));
+  const isBeneath = ({ x, y, w }: Told) => y >= foot - grown.size * 0.2 && x < grown.x + grown.w && x + w > grown.x;
+  const below = page.els.filter(isTold).filter((element) => element !== grown && isBeneath(element));
+  const by = grown.y + grown.h - foot;
+  for (const element of below) element.y = Math.round(element.y + by);
+  const last = Math.max(...[grown, ...below].map(({ y, h }) => y + h));
+  const up = Math.min(last - page.h * 0.97, grown.y - page.h * 0.03);
+  if (up > 0) for (const element of [grown, ...below]) element.y = Math.round(element.y - up);
 }
 
 /** In the look of the text above, as far as the line says nothing else. */

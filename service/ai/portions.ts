@@ -96,7 +96,29 @@ function nearWords(lines: readonly Line[], { words, room }: LinesAsked): Readonl
   return shown;
 }
 
-const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges => asAdded(lines, asNamed(lines, changes, words), words);
+const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges =>
+  asAdded(lines, asNamed(lines, asWritten(lines, changes), words), words);
+
+/** One that goes, and comes again beside it with the same name, has only changed. */
+function asWritten({ lines }: Lines, { title, changes }: LineChanges): LineChanges {
+  const byId = linesById(lines);
+  const nameOf = (text = '') => text.split(' | ')[0];
+  const written = new Map<LineChanges['changes'][number], LineChanges['changes'][number] | undefined>();
+  for (const change of changes) {
+    if (change.do !== 'add') continue;
+    const gone = changes.find(
+      (other) =>
+        other.do === 'remove' &&
+        !written.has(other) &&
+        Math.abs(other.id - change.after) <= 1 &&
+        nameOf(byId.get(other.id)?.text) === nameOf(change.text),
+    );
+    if (gone?.do !== 'remove') continue;
+    written.set(gone, { do: 'write', id: gone.id, text: change.text });
+    written.set(change, undefined);
+  }
+  return { title, changes: changes.flatMap((change) => (written.has(change) ? (written.get(change) ?? []) : change)) };
+}
 
 const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
 

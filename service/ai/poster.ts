@@ -111,7 +111,7 @@ const lengthOf = (text: string) =>
   );
 
 /** How many lines a text takes, broken between its words, where a line is so long. */
-function linesOf(text: string, room: number): number {
+export function linesOf(text: string, room: number): number {
   let [lines, left] = [0, 0];
   for (const word of text.split(' ')) {
     const length = lengthOf(word);

@@ -63,7 +63,7 @@ export default writer({
       delete marker.was;
       delete marker.place;
       const found = place && (await find(place));
-      if (found) Object.assign(marker, { coordinates: found.coordinates, geoType: found.type });
+      if (found) Object.assign(marker, { id: crypto.randomUUID(), coordinates: found.coordinates, geoType: found.type });
       if (!was || !coordinates) continue;
       const [before, now] = await Promise.all([find(was), find(title)]);
       if (before && now && distanceKm(before.coordinates, coordinates) < 50)
