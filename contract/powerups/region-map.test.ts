@@ -33,9 +33,13 @@ test('pasted lines become regions with values', () => {
     skipped: 1,
     isTruncated: false,
   });
-  expect(parsePaste('A\t$ 3.5 million\nB, 1,200').rows).toEqual([
+  expect(parsePaste('A\t$ 3.5 million\nB, 1,200\nC, about 5\nGeorgia, USA\nEgypt, Arab Rep.\t7\nMontana, USA, 8').rows).toEqual([
     { name: 'A', value: 3.5 },
     { name: 'B', value: 1 },
+    { name: 'C', value: 5 },
+    { name: 'Georgia, USA' },
+    { name: 'Egypt, Arab Rep.', value: 7 },
+    { name: 'Montana, USA', value: 8 },
   ]);
   const lines = (count: number) => Array.from({ length: count }, (_, index) => `Place ${index}`).join('\n');
   expect([500, 501].map((count) => parsePaste(`${lines(count)}\n`).isTruncated)).toEqual([false, true]);

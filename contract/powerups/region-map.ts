@@ -196,9 +196,12 @@ export function parsePaste(text: string): Pasted {
   return { rows, skipped, isTruncated: false };
 }
 
+/** After the name may also stand what it lies in: "Georgia, USA, 12". */
+const entry = /^([^\t,;]*(?:,(?=[^\t,;\d]*\p{L})[^\t,;\d]*(?=[\t,;]|$))*)(?:[\t,;]([^\t,;]*))?/u;
+
 export function parseRow(line: string): NewRegion {
-  const [name = '', given] = line.split(/[\t,;]/);
-  const value = Number.parseFloat((given ?? '').replace(/[^\d.-]/g, ''));
+  const [, name = '', given = ''] = entry.exec(line) ?? [];
+  const value = Number.parseFloat(given.replace(/[^\d.-]/g, ''));
   return { name: name.trim().slice(0, 120), ...(!Number.isNaN(value) && { value }) };
 }
 

@@ -60,6 +60,25 @@ const otherRegionNames = {
   'Walloon Region': 'Wallonia|Wallonie|Wallonien|Région wallonne',
   'Brussels Capital Region': 'Brussels|Bruxelles|Brussel|Brüssel|Brussels-Capital Region',
 };
+/** What tables of statistics call a country, and people in short. */
+const otherCountryNames = {
+  CD: 'DR Congo|DRC|Congo DR|Congo, Dem. Rep.|Congo, Democratic Republic of the|Congo, the Democratic Republic of the|Congo (Kinshasa)',
+  CG: 'Congo|Congo, Rep.|Congo, Republic of the|Congo (Brazzaville)|Republic of Congo',
+  GB: 'U.K.|Britain|United Kingdom of Great Britain and Northern Ireland',
+  KG: 'Kyrgyz Republic',
+  KN: 'St. Kitts and Nevis|St. Kitts',
+  KP: "Korea, Dem. People's Rep.|Korea, Democratic People's Republic of|Korea, North|DPRK",
+  KR: 'Korea|Korea, Rep.|Korea, Republic of|Korea, South',
+  LA: 'Lao PDR',
+  MD: 'Republic of Moldova',
+  PR: 'Puerto Rico (US)',
+  PS: 'West Bank and Gaza',
+  SK: 'Slovak Republic',
+  US: 'America',
+  VC: 'St. Vincent and the Grenadines|St. Vincent',
+};
+const otherStateNames = { 'MX-DIF': 'Ciudad de México|Mexico City|CDMX' };
+
 /** Bases and the like, which are no countries. */
 const isNoCountry = ({ admin }) => /Base|Sovereign|Siachen|Baykonur|Cyprus No Mans/i.test(admin) || /^(ESB|WSB|USG|KAS|KAB)$/.test(admin);
 
@@ -79,7 +98,7 @@ function namesOfCountry(code) {
   const usual = languages.flatMap((language) =>
     ['long', 'short'].map((style) => new Intl.DisplayNames([language], { type: 'region', style }).of(code) ?? ''),
   );
-  return [...official, ...usual];
+  return [...official, ...usual, ...(otherCountryNames[code] ?? '').split('|')];
 }
 
 /** The outlines of countries, of some regions and of states, which share their borders. Each has a name `n`, plain others `o` and a code `i`. */
@@ -98,7 +117,7 @@ export function readAreas({ features }, { objects: { countries: middles } }) {
       geometry,
       properties: {
         n: name,
-        o: plainNames([...other, /-([A-Z]+)$/.exec(p.iso_3166_2)?.[1] ?? '']),
+        o: plainNames([...other, /-([A-Z]+)$/.exec(p.iso_3166_2)?.[1] ?? '', ...(otherStateNames[p.iso_3166_2] ?? '').split('|')]),
         i: p.iso_3166_2,
         c: country,
         a: p.adm0_a3,

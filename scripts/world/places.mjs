@@ -20,14 +20,16 @@ export function listPlaces({ objects }, towns) {
     }),
   );
   const largest = new Map();
-  for (const { name, inhabitants } of towns) largest.set(plainName(name), Math.max(largest.get(plainName(name)) ?? 0, inhabitants));
-  const ofTowns = towns.map(({ name, names: all, country, state, inhabitants, at }) => {
+  for (const { name, inhabitants, isPart } of towns)
+    if (!isPart) largest.set(plainName(name), Math.max(largest.get(plainName(name)) ?? 0, inhabitants));
+  const ofTowns = towns.map(({ name, names: all, country, state, inhabitants, at, isPart }) => {
     const isOthers = (other) => plainName(other) !== plainName(name) && (largest.get(plainName(other)) ?? 0) >= inhabitants / 4;
-    const names = all.map((other) => (isOthers(other) ? `${foreign}${plainName(other)}` : plainName(other)));
+    // A part of a town is found where nothing else is called so.
+    const names = [name, ...all].map((other) => (isPart || isOthers(other) ? `${foreign}${plainName(other)}` : plainName(other)));
     const around = [state !== name && state, countries.get(country)].filter(Boolean).join(', ');
     return {
       weight: inhabitants,
-      names: [plainName(name), ...names],
+      names,
       row: [name, 'city', country, around, ...at.map((degrees) => degrees.toFixed(4))],
     };
   });

@@ -3,21 +3,35 @@ import { featuresOf } from './areas.mjs';
 /** From so many inhabitants on a town is found in all languages. */
 const knownAbroad = 15_000;
 
+/** What towns are called since the list was made, by their numbers in it. */
+const renamed = { 964420: 'Gqeberha', 1259652: 'Pimpri-Chinchwad', 1270642: 'Gurugram' };
+
 /** The largest first. */
 export function readTowns(text, areas) {
   const stateAt = finder(featuresOf(areas, 'state'));
   const towns = text
     .split('\n')
     .map((line) => line.split('\t'))
-    .filter(([, name, , , , , , kind]) => name && !/^PPL(H|Q|W|CH|X)$/.test(kind))
-    .map(([, name, plain, others, latitude, longitude, , kind, country, , region, district, , , inhabitants]) => {
+    .filter(([, name, , , , , , kind]) => name && !/^PPL(H|Q|W|CH)$/.test(kind))
+    .map(([id, name, plain, others, latitude, longitude, , kind, country, , region, district, , , inhabitants]) => {
       const isKnown = Number(inhabitants) >= knownAbroad;
-      // Short ones are those of airports.
-      const names = [plain, ...(isKnown ? others.split(',') : [])].filter((other) => other.length > 3 || /[^a-z]/i.test(other));
+      // Short ones are those of airports, and small letters spell out how a name sounds in another script.
+      const isCalled = (other) => (other.length > 3 || /[^a-z]/i.test(other)) && !/^[a-z]/.test(other);
+      const names = [plain, renamed[id] ?? plain, ...(isKnown ? others.split(',') : [])].filter(isCalled);
       const at = [Number(longitude), Number(latitude)];
       const codes = [`${country} ${region}`, `${country} ${region} ${district}`];
       const state = stateAt(at, country);
-      return { name, names, country, codes, state, inhabitants: Number(inhabitants), at, isCapital: kind === 'PPLC' };
+      return {
+        name,
+        names,
+        country,
+        codes,
+        state,
+        inhabitants: Number(inhabitants),
+        at,
+        isCapital: kind === 'PPLC',
+        isPart: kind === 'PPLX',
+      };
     });
   const stateOf = statesByCode(towns);
   return towns

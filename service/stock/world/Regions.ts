@@ -44,13 +44,13 @@ export class Regions {
     return this.names[level].get(name) ?? [];
   }
 
-  /** All that a region may mean at one level, the likeliest first. After a comma stands the country: "Montana, USA". */
+  /** All that a region may mean at one level, the likeliest first. After a comma stands the country, "Montana, USA", or more of its name: "Egypt, Arab Rep.". */
   private meant({ name = '', iso = '' }: AskedRegion, level: RegionLevel): readonly AreaGeometry[] {
     const whole = [name, iso].map((text) => this.called(plainName(text), level)).find(({ length }) => length > 0);
-    const [part = '', ...around] = name.split(',').map(plainName);
+    const [part = '', ...around] = name.split(/[,(]/).map(plainName);
     if (whole || around.length === 0) return whole ?? [];
     const countries = new Set(around.flatMap((area) => this.called(area, 'country').map(({ properties }) => properties.i)));
-    return this.called(part, level).filter(({ properties }) => countries.has(properties.c));
+    return this.called(part, level).filter(({ properties }) => countries.size === 0 || countries.has(properties.c));
   }
 
   /**

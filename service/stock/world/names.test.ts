@@ -49,17 +49,23 @@ test('countries are known by what people call them', async () => {
   expect(found.map((area) => area?.i)).toEqual(['US', 'KR', 'GB', 'CZ', 'TR', 'GB', 'NL', 'CI', 'GE']);
 });
 
+test('countries are known as tables of statistics write them', async () => {
+  const names = ['Egypt, Arab Rep.', 'Korea, Rep.', "Korea, Dem. People's Rep.", 'Congo, Dem. Rep.', 'Congo, Rep.', 'Gambia, The', 'U.K.'];
+  const found = await find([...names, 'Bolivia (Plurinational State of)', 'Slovak Republic', 'Yemen, Rep.'], 'country');
+  expect(found.map((area) => area?.i)).toEqual(['EG', 'KR', 'KP', 'CD', 'CG', 'GM', 'GB', 'BO', 'SK', 'YE']);
+});
+
 /** As people write them in lists. */
 const cities = {
   US: 'New York, NY; Los Angeles, CA; Chicago, IL; Houston, TX; Phoenix, AZ; Philadelphia, PA; San Antonio, TX; San Diego, CA; Dallas, TX; San Jose, CA; Austin, TX; Jacksonville, FL; Fort Worth, TX; Columbus, OH; Charlotte, NC; Indianapolis, IN; San Francisco, CA; Seattle, WA; Denver, CO; Washington, DC; Nashville, TN; Oklahoma City, OK; El Paso, TX; Boston, MA; Portland, OR; Las Vegas, NV; Detroit, MI; Memphis, TN; Louisville, KY; Baltimore, MD; Milwaukee, WI; Albuquerque, NM; Tucson, AZ; Fresno, CA; Sacramento, CA; Kansas City, MO; Mesa, AZ; Atlanta, GA; Omaha, NE; Miami, Florida; Boston MA; Salt Lake City UT; Honolulu, HI; St. Louis, MO; St. Paul, MN; New Orleans, Louisiana; Anchorage, Alaska; Portland, Maine',
   DE: 'Berlin; Hamburg; München, Bayern; Köln; Frankfurt am Main; Stuttgart; Düsseldorf; Leipzig, Sachsen; Dortmund; Essen; Bremen; Dresden, Germany; Hannover; Nürnberg; Rostock',
   FR: 'Paris, France; Marseille; Lyon; Toulouse; Nice, France; Nantes; Strasbourg; Montpellier; Bordeaux; Lille; Rennes, Bretagne; Brest, France; Le Havre',
-  IT: 'Roma; Milan, Lombardy; Napoli; Torino; Palermo, Sicily; Genova; Bologna; Firenze; Florence, Tuscany; Bari; Venice, Italy; Trieste',
+  IT: 'Roma; Milan, Lombardy; Napoli; Torino; Palermo, Sicily; Genova; Bologna; Parma; Firenze; Florence, Tuscany; Bari; Venice, Italy; Trieste',
   ES: 'Madrid; Barcelona, Spain; Valencia, Spain; Sevilla; Zaragoza; Málaga; Palma de Mallorca; Bilbao; Alicante; Córdoba, Spain; Cádiz',
   GB: 'London; Birmingham, UK; Manchester, England; Glasgow, Scotland; Liverpool, UK; Leeds; Edinburgh; Cardiff, Wales; Belfast, Northern Ireland; Bristol, UK; Brighton, UK; Southampton, UK',
-  AU: 'Sydney, NSW; Melbourne, VIC; Brisbane; Perth, WA; Adelaide, Australia; Gold Coast; Canberra; Hobart, Tasmania; Darwin, NT; Cairns',
+  AU: 'Sydney, NSW; Melbourne, VIC; Brisbane; Perth, WA; Adelaide, Australia; Gold Coast; Canberra; Hobart, Tasmania; Darwin, NT; Cairns; Wagga Wagga',
   CA: 'Toronto, ON; Montreal, QC; Vancouver, BC; Calgary, Alberta; Edmonton; Ottawa, Canada; Winnipeg; Halifax, NS; Victoria, BC; Québec',
-  IN: 'Mumbai; Delhi; Bengaluru; Hyderabad, India; Chennai, Tamil Nadu; Kolkata; Pune; Jaipur, Rajasthan; Kochi, Kerala; Goa',
+  IN: 'Mumbai; Delhi; Bengaluru; Hyderabad, India; Chennai, Tamil Nadu; Kolkata; Pune; Jaipur, Rajasthan; Kochi, Kerala; Goa; Navi Mumbai; Gurugram',
   BR: 'São Paulo; Rio de Janeiro; Brasília; Salvador, Bahia; Fortaleza; Belo Horizonte; Manaus; Curitiba; Recife; Porto Alegre',
   JP: 'Tokyo; Osaka; Yokohama; Nagoya; Sapporo; Kobe; Kyoto; Fukuoka; Hiroshima; 大阪',
 };
