@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { escapeCSV } from './csv.ts';
+import { delimiterOf, escapeCSV } from './csv.ts';
 
 test.each([
   ['-12.5', '-12.5'],
@@ -10,3 +10,14 @@ test.each([
   ['@SUM(A1)', "'@SUM(A1)"],
   [' =A1, B1', `"' =A1, B1"`],
 ])('%s is written as %s', (text, field) => expect(escapeCSV(text)).toBe(field));
+
+const long = Array.from({ length: 3000 }, (_, index) => `Row ${index};"5,${index}\nnet"`).join('\n');
+
+test.each([
+  ['Ada\t5,5\nGrace\t6,5', '\t'],
+  ['Sales, 2024\n\nQ1\t5\nQ2\t6', '\t'],
+  ['Name,Note\nAda,"a\tb"\nGrace,c\td', ','],
+  ['Name;Share\nAda;5,5\nGrace;6,5', ';'],
+  ['Name,Note\nAda,first; second\nGrace,third', ','],
+  [long, ';'],
+])('%.40j has its cells between %j', (text, delimiter) => expect(delimiterOf(text)).toBe(delimiter));

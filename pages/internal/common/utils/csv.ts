@@ -16,14 +16,23 @@ export function escapeCSV(text: string): string {
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
 
+/** So many letters of a long text tell what parts its cells. */
+const sample = 20_000;
+
 /** What parts the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
 export function delimiterOf(text: string): string {
-  if (text.includes('\t')) return '\t';
-  const widths = (delimiter: string) =>
-    parseDelimited(text, delimiter).flatMap((row) => (row.some((cell) => cell.trim()) ? row.length : []));
-  const semicolons = widths(';');
-  const isEven = semicolons.every((width) => width > 1 && width === semicolons[0]);
-  return isEven || Math.min(...semicolons) > Math.max(...widths(',')) ? ';' : ',';
+  const widths = (delimiter: string) => {
+    const rows = parseDelimited(text.slice(0, sample), delimiter);
+    // The last one may be cut off.
+    if (text.length > sample && rows.length > 1) rows.pop();
+    return rows.flatMap((row) => (row.some((cell) => cell.trim()) ? row.length : []));
+  };
+  const [semicolons, commas] = [widths(';'), widths(',')];
+  const isParted = (rows: readonly number[]) => rows.every((width) => width > 1);
+  // A cell between commas may hold a tab of its own.
+  if (text.includes('\t') && ((widths('\t')[0] ?? 0) > 1 || !(isParted(semicolons) || isParted(commas)))) return '\t';
+  const isEven = isParted(semicolons) && semicolons.every((width) => width === semicolons[0]);
+  return isEven || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
 }
 
 /** The rows of a text from another program, whatever parts its cells there. */
