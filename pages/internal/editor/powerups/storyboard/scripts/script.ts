@@ -48,8 +48,9 @@ export const sceneHeading = /^(?:INT\.?\/EXT|INT|EXT|EST|I\/E)[.\s]/i;
 /** How one scene gives way to another. It makes no frame. */
 export const transition = /^(?:[A-Z\s]+TO:|FADE (?:IN|OUT|TO BLACK)[.:]?)$/;
 
-/** A shooting script has the number of a scene on both sides of its heading: "12A  INT. KITCHEN - DAY  12A". */
-const numberedHeading = /^[^\S\n]*(\d{1,3}[A-Z]?)\.?[^\S\n]+((?:INT|EXT|EST|I\/E)[.\s/][^\n]*?)(?:[^\S\n]+\1\.?)?[^\S\n]*$/gm;
+/** A shooting script has the number of a scene on both sides of its heading, "12A  INT. KITCHEN - DAY  12A", and a star where it was revised. */
+const numberedHeading =
+  /^[^\S\n]*([A-Z]?\d{1,3}[A-Z]{0,2})\.?[^\S\n]+((?:INT|EXT|EST|I\/E)[.\s/][^\n]*?)(?:[^\S\n]+\1\.?)?(?:[^\S\n]+\*+)?[^\S\n]*$/gm;
 
 /** The same text with these numbers where Fountain has them: "INT. KITCHEN - DAY #12A#". */
 export const markSceneNumbers = (text: string): string => withoutReturns(text).replace(numberedHeading, '$2 #$1#');

@@ -46,8 +46,14 @@ test.each([
 });
 
 test('a shooting script gives a frame for each scene, with its number', async () => {
-  const { frames } = await readScript('1    INT. KITCHEN - DAY    1\n\nAda cooks.\n\n2A   EXT. GARDEN   2A\n\n12 INTERNS RUN\n\nRain.');
-  expect(frames.map(({ title, sceneNumber }) => `${sceneNumber} ${title}`)).toEqual(['1 INT. KITCHEN - DAY', '2A EXT. GARDEN']);
+  const { frames } = await readScript(
+    '1    INT. KITCHEN - DAY    1\n\nAda cooks.\n\n2A   EXT. GARDEN   2A  *\n\n12 INTERNS RUN\n\nRain.\n\nA3 INT. HALL A3',
+  );
+  expect(frames.map(({ title, sceneNumber }) => `${sceneNumber} ${title}`)).toEqual([
+    '1 INT. KITCHEN - DAY',
+    '2A EXT. GARDEN',
+    'A3 INT. HALL',
+  ]);
 });
 
 test.each([
