@@ -87,9 +87,11 @@ export function runView({ start, stage, stageStart = start, took, run }: Watched
   const current = steps[index];
   const creep = (milliseconds: number, expected: number) => 1 - Math.exp(-milliseconds / 1000 / expected);
   const before = steps.slice(0, Math.max(0, index)).reduce((sum, { expected }) => sum + expected, 0);
+  const waiting = (milliseconds: number) => total * 0.9 * creep(milliseconds, total) * 0.15;
+  // However long it had to wait for its first step, the bar never goes back.
   const progress = current
-    ? before + current.expected * 0.92 * creep(now - stageStart, current.expected)
-    : total * 0.9 * creep(now - start, total) * 0.15;
+    ? Math.max(waiting(stageStart - start), before + current.expected * 0.92 * creep(now - stageStart, current.expected))
+    : waiting(now - start);
   const picture = steps.findIndex(({ id }) => id === 'picture');
   return {
     label: current?.label ?? (run?.status === 'queued' ? 'Waiting to start' : 'Starting'),

@@ -90,8 +90,8 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
     const isByAI = aiFills || value === '*';
     return html`<li>
       <span class="qz-field"><input aria-label="Column name" maxlength="40" .value=${name.trim()} @change=${rename} /></span>${arrow}
-      ${isByAI ? byAI : html`<select class="qz-select" aria-label="What goes in ${name}" @change=${set}>${choices(fields, value)}</select>`}
-      ${toolButton(`Remove the ${name} column`, 'x', () => builder.change(setMapping(copy, name, '')))}
+      ${isByAI ? byAI : html`<select class="qz-select" aria-label="What goes in ${name.trim()}" @change=${set}>${choices(fields, value)}</select>`}
+      ${toolButton(`Remove the ${name.trim()} column`, 'x', () => builder.change(setMapping(copy, name, '')))}
     </li>`;
   };
   const add = (name: string, value: string) => name && !Object.hasOwn(mapping, name) && builder.change(setMapping(copy, name, value));
@@ -106,7 +106,7 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
   const pick = (event: Event) => {
     const field = left.find(({ path }) => path === valueIn(event));
     (event.currentTarget as HTMLSelectElement).value = '';
-    if (field) add(freeName(field.label, mapping), field.path);
+    if (field) add(freeName(columnKey(field.label), mapping), field.path);
   };
   const isInvalid = status.at?.at === 'place' && Object.keys(mapping).length === 0;
   const adding = aiFills
