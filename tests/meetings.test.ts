@@ -160,7 +160,9 @@ test('three windows hear and see each other through the service, present, share 
   await shoot(grace, '4-left-the-view');
   await press(grace, 'Back to Ada Byron');
   await soon(() => showsSame(ada, grace)).toBe(true);
-  await press(ada, 'Present');
+  // It ends, and the meeting goes on.
+  await press(ada, 'Collaborate');
+  await ada.getByRole('menuitem', { name: 'Stop Presentation' }).click();
   await grace.locator('#qzFollowFrame').waitFor({ state: 'detached' });
 
   await press(ada, 'Share screen');

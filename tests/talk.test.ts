@@ -84,7 +84,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
     .click();
   await grace.locator('#qzVideoTextChatAnnotateBtn').hover();
   await grace.mouse.down();
-  await grace.mouse.move(500, 300, { steps: 4 });
+  await grace.mouse.move(1000, 500, { steps: 4 });
   await grace.mouse.up();
   await shoot(grace, 'pointing');
   await Promise.all([openByToast(ada, '1', 'Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀'), press(grace, 'Send')]);

@@ -8,6 +8,7 @@ import { isDialogOpen, openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
+import { wordsOfMail } from '../account/about-service.ts';
 
 /**
  * Asks the user to join what others have shared with their address before it was confirmed, now and whenever they come back to the window.
@@ -25,8 +26,8 @@ export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, l
     answered.add(key);
     const invitation = key && (await readInvitation(key));
     if (!invitation) {
-      const detail = `A mail to ${user.username} has the link: open it there to join. Whoever shares it can send it again.`;
-      return alert('Something was shared with you', { detail });
+      const sent = `A mail to ${user.username} has the link: open it there to join. Whoever shares it can send it again.`;
+      return alert('Something was shared with you', { detail: await wordsOfMail(sent, user.username, invitationSubject) });
     }
     if (!(await ask(invitation, count))) return;
     await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);

@@ -173,16 +173,18 @@ test('no arrow ends at the foot of a page of a fixed size', async () => {
   expect([ends(753), ends(754)]).toEqual([{ x: 80, y: 753 }, undefined]);
 });
 
-test("the mode's button counts the comments of the open page, also while the mode is off", async () => {
-  const counts = { first: 1, second: 0 };
+test("the mode's button counts the comments of all pages, whichever is open, also while the mode is off", async () => {
+  const counts = { first: 1, second: 1 };
   const { editor, comments, pageOf } = await openComments([], { getCommentData: () => counts });
   const count = () => document.querySelector('#qzNavCommentsBtn .qz-tag')?.textContent;
   editor.clearModes();
   counts.first = 2;
   await comments.refresh();
-  await expect.poll(count).toBe('2');
+  await expect.poll(count).toBe('3');
   await editor.viewPage(pageOf('second'));
-  await expect.poll(count).toBeUndefined();
+  counts.second = 0;
+  await comments.refresh();
+  await expect.poll(count).toBe('2');
 });
 
 test('only the notice of an edit carries the record, and a sender passes over the commands of others', async () => {
