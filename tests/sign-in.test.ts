@@ -146,8 +146,16 @@ test("a team's service is joined by its address, stays chosen, and can be left f
   await own.getByLabel('Email').fill('ada@example.com');
   await own.getByLabel('Password').fill('another horse');
   await own.keyboard.press('Enter');
-  await app.page(firstBoard);
+  const board = await app.page(firstBoard);
   expect(await app.serviceUrl()).not.toBe(url);
+
+  // The link of another team is followed after a question, and a sign-in there.
+  await board.waitForFunction(() => qz_main.editorController?.pageloaded);
+  app.startAgain(['quazel://board/Plan?service=https%3A%2F%2Fboards.example']);
+  const question = board.getByRole('alertdialog', { name: 'This link opens at boards.example' });
+  await question.getByRole('button', { name: 'Log out' }).click();
+  const next = (await app.page('signin')).getByLabel("Your team's address");
+  await expect.poll(() => next.inputValue()).toBe('boards.example');
 });
 
 test('whoever is older than their service reads it', async () => {

@@ -35,6 +35,12 @@ export function embedHostOf(id: string): string {
  */
 export const sandboxHostOf = (id: string): string => nameOf(id, publicAddress ? 1 : 32);
 
+/**
+ * For pasted code, which needs its origin. Anybody may have some run, and each change of it is another one: for other computers there are
+ * sixteen names too, so what is pasted into one board may read what another piece has stored in the browser, and nothing else.
+ */
+export const codeHostOf = (id: string): string => (publicAddress ? nameOf(id, 1).replace('embed-', 'embed-c') : nameOf(id, 32));
+
 /** Each installation is a site of its own: what it keeps in the browser, no other reads. */
 export const powerupHostOf = (installationid: string): string => embedHostOf(`powerup ${installationid}`);
 
@@ -43,6 +49,6 @@ export const isEmbedHost = (hostname: string): boolean =>
 
 /** A browser only asks for names that the service has led it to. With others a stranger could use up what an authority gives in a week. */
 export const mayHaveCertificate = (host: string): boolean =>
-  host === parent || given.has(host) || (isEmbedHost(host) && /^embed-[\da-f]\./.test(host));
+  host === parent || given.has(host) || (isEmbedHost(host) && /^embed-c?[\da-f]\./.test(host));
 
 const nameOf = (id: string, length: number) => `embed-${createHash('sha256').update(id).digest('hex').slice(0, length)}.${parent}`;

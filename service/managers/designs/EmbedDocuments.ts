@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
 import type { EmbeddedHeight } from '#contract/embedded-code.ts';
 import type { DesignEmbedRecord } from '#contract/records/DesignFileRecord.ts';
-import { embedHostOf, embedRoute } from '../../base/embed-hosts.ts';
+import { codeHostOf, embedRoute } from '../../base/embed-hosts.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { createSecret } from '../../store/secrets.ts';
@@ -41,7 +41,7 @@ export class EmbedDocuments {
   }
 
   private offer(id: string, page: string): string {
-    const [ticket, host] = [createSecret(), embedHostOf(id)];
+    const [ticket, host] = [createSecret(), codeHostOf(id)];
     const [oldest] = this.#waiting.keys();
     if (this.#waiting.size >= mostWaiting && oldest) this.#waiting.delete(oldest);
     this.#waiting.set(ticket, { host, page });
