@@ -222,8 +222,9 @@ const draw = async (asking: Writing, shows: string): Promise<unknown> => (await 
 
 function drawFor({ data, ...asking }: Writing, shows: string, instructions?: string, like?: string): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
-  const drawn = like && { imageurl: like, isReference: true, prompt: `${shows}. Whoever is in the given picture looks the same here` };
-  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(instructions && { instructions }), ...drawn } });
+  const told = [instructions, like && 'Whoever is in the given picture looks the same here'].filter(Boolean).join('. ');
+  const drawn = like && { imageurl: like, isReference: true };
+  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(told && { instructions: told }), ...drawn } });
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */

@@ -230,8 +230,13 @@ test('the empty pictures of a design are drawn in its look, and it is rendered w
   const { data } = await draw(ada, { prompt: 'Fill', userPrompt: 'at night', fillPictures: true, designDoc }, 'QZ_Design_ID');
   const size = { width: expect.any(Number), height: expect.any(Number) };
   const picture = (id: string) => ({ id, imageID: expect.stringMatching(/^[\w-]+$/), ...size });
-  expect(JSON.parse(String(data?.generateddesign))).toEqual({ pictures: [picture('one'), picture('two')] });
-  const [first = '', second = ''] = asked.slice(before).map(({ body }) => body);
+  expect(JSON.parse(String(data?.generateddesign))).toEqual({
+    pictures: [picture('one'), picture('two')],
+    cast: [{ ...look.cast[0], ref: expect.stringMatching(/^http.*\/images\/[\w-]+$/) }],
+  });
+  // Who comes back is drawn alone first, and the pictures are made of that.
+  const [alone = '', first = '', second = ''] = asked.slice(before).map(({ body }) => body);
+  expect(alone).toContain('A small brown dog');
   for (const words of ['Mo runs', 'at night', 'Soft watercolours', 'A small brown dog']) expect(first).toContain(words);
   expect(second).toContain('Dogs in the park, Sunday');
   const names = (await images.list(ada.company, 'board')).map(({ name }) => name);
