@@ -12,3 +12,9 @@ export function seenThroughService(address: string): string {
   const own = [service, QZ_Global.getS3CdnURL(), globalThis.location?.href].filter(Boolean).map((each) => new URL(each).origin);
   return own.includes(origin) ? address : `${service}/${outsidePicturePath}?${new URLSearchParams({ u: href })}`;
 }
+
+/** The address on the web that `seenThroughService` was given; any other as it is. */
+export function addressOnWeb(shown: string): string {
+  const { pathname, searchParams } = URL.parse(shown) ?? {};
+  return (pathname?.endsWith(`/${outsidePicturePath}`) && searchParams?.get('u')) || shown;
+}

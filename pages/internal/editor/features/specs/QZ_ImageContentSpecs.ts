@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit';
+import { addressOnWeb } from '#common/media/outside-picture.ts';
 import { fetchFile } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
@@ -69,9 +70,9 @@ export class QZ_ImageContentSpecs {
 
   /** The system's browser is not signed in, so a picture of the project shows here. That of a file is saved as a copy. */
   private open(): Promise<unknown> {
-    const { imageURL } = this;
     if (qz_main.FILEMODE) return this.download();
-    return /^https?:/.test(imageURL) && !imageURL.startsWith(QZ_Global.getS3CdnURL()) ? openOutside(imageURL) : this.preview();
+    const address = addressOnWeb(this.imageURL);
+    return /^https?:/.test(address) && !address.startsWith(QZ_Global.getS3CdnURL()) ? openOutside(address) : this.preview();
   }
 
   private async fetchImage(): Promise<Blob> {
