@@ -34,7 +34,7 @@ export type BoardEvent =
   | { readonly type: 'selection'; readonly items: readonly Pick<BoardItem, 'cid' | 'type' | 'label'>[] };
 
 /** The kinds of action that a user allows an application once. */
-export type Grant = 'selection' | 'upload' | 'create' | 'comments' | 'chat' | 'video';
+export type Grant = 'selection' | 'upload' | 'create' | 'change' | 'comments' | 'chat' | 'video';
 
 interface Size {
   readonly width?: number;
@@ -141,8 +141,9 @@ export const boardRights: { readonly [Op in BoardOperation]: BoardRight } = {
   watchSelection: { grant: 'selection' },
   play: {},
   create: { writes: true, grant: 'create', budget: 'writes' },
-  update: { writes: true, budget: 'writes' },
-  remove: { writes: true, budget: 'writes' },
+  /** Nobody is asked about what the user has let the application change in this window, or what it has made there. */
+  update: { writes: true, grant: 'change', budget: 'writes' },
+  remove: { writes: true, grant: 'change', budget: 'writes' },
   comment: { writes: true, grant: 'comments', budget: 'writes' },
   comments: {},
   chat: { writes: true, needsGesture: true, grant: 'chat', budget: 'chats' },

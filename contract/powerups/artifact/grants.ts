@@ -6,6 +6,7 @@ export const QZ_ARTIFACT_GRANTS: Readonly<Record<Grant, string>> = {
   selection: 'see what you select on this board',
   upload: 'add pictures to this project',
   create: 'add items to this board',
+  change: 'change and remove items on this board in your name',
   comments: 'comment on this board in your name',
   chat: 'write to the team chat in your name',
   video: 'record videos of prototypes on this board',

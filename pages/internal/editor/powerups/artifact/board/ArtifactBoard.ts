@@ -78,6 +78,8 @@ export class QZ_ArtifactBoard {
   /** A prototype is being recorded. */
   filming = false;
 
+  /** What the application may change in this window without a question. A link alone is no proof of that: every Editor can write it. */
+  private readonly entrusted = new Set<string>();
   private known: { readonly text: string; readonly links: readonly Link[] } = { text: '', links: [] };
 
   constructor(readonly comp: BoardOwner) {}
@@ -111,6 +113,7 @@ export class QZ_ArtifactBoard {
   /** The application that has asked is gone. */
   reset(): void {
     this.visit++;
+    this.entrusted.clear();
     this.events.reset();
     if (this.picker) this.editor.disableSelectMode();
   }
@@ -120,9 +123,10 @@ export class QZ_ArtifactBoard {
   }
 
   /** When the arguments are in order: what the user allows, and how much of it. */
-  async permit(name: BoardOperation, gesture = false): Promise<void> {
+  async permit(name: BoardOperation, gesture = false, changed: readonly QZ_Component[] = []): Promise<void> {
     const { grant, writes, budget } = boardRights[name];
-    if (grant && !(await this.permissions.ensureGrant(grant, gesture))) throw new Refused('not-allowed');
+    const isEntrusted = changed.length > 0 && changed.every(({ cid }) => this.entrusted.has(cid));
+    if (grant && !isEntrusted && !(await this.permissions.ensureGrant(grant, gesture))) throw new Refused('not-allowed');
     // The right may have gone while the question stood open.
     if (writes) this.mustWrite();
     if (budget && !this.budgets[budget].allows()) throw new Refused('rate-limited');
@@ -159,6 +163,7 @@ export class QZ_ArtifactBoard {
 
   addLinks(items: readonly QZ_Component[], edit: boolean, own: boolean): void {
     const by = getCurrentUserId() ?? '';
+    if (edit || own) for (const { cid } of items) this.entrusted.add(cid);
     const added = items.map(({ cid }): Link => ({ cid, edit, own, by, at: Date.now() }));
     this.keep('artifactLinks', withLinks(this.links, added));
   }

@@ -282,10 +282,16 @@ test('the picture of an item may be one that the service has drawn, and one is m
 });
 
 test('what somebody else has written on the tile allows nothing in the name of this user', async () => {
-  const { artifact, ask } = await open();
+  const { artifact, ask, note, answer } = await open();
   artifact.artifactGrants =
     '{"comments:ada@example.com":{"by":"ada@example.com","at":1},"chat:ada@example.com":{"by":"ada@example.com","at":1}}';
   expect([artifact.myGrants, await ask('can')]).toEqual([[], expect.objectContaining({ grants: [] })]);
+  artifact.artifactLinks = '[{"cid":"note","edit":true,"own":true,"by":"ada@example.com","at":1}]';
+  const removed = ask('remove', { cid: 'note' });
+  await expect.element(page.getByText(/wants to change and remove items on this board in your name/)).toBeVisible();
+  await answer('Not now');
+  expect([await removed, await ask('update', { cid: 'note', text: 'Hers' })]).toEqual(['not-allowed', 'not-allowed']);
+  expect(note('note')).toBeTruthy();
 });
 
 test('whoever only looks changes nothing, and is asked nothing', async () => {

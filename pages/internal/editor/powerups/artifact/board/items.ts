@@ -114,7 +114,7 @@ interface Change {
   natural?: Size | undefined;
 }
 
-export const update: Operation<'update'> = async (board, given) => {
+export const update: Operation<'update'> = async (board, given, gesture) => {
   const items: readonly unknown[] = 'items' in given && Array.isArray(given.items) ? given.items : [given];
   if (items.length === 0 || items.length > MAX_ITEMS) throw new Refused('bad-items');
   const plan = items.map((item) => {
@@ -123,7 +123,11 @@ export const update: Operation<'update'> = async (board, given) => {
     if (!link.edit && !link.own) throw new Refused('not-editable');
     return { component, change: changesFor(component, fields) };
   });
-  await board.permit('update');
+  await board.permit(
+    'update',
+    gesture,
+    plan.map(({ component }) => component),
+  );
   await Promise.all(
     plan.map(async ({ change }) => {
       if (change.image) change.natural = await naturalSize(change.image);
@@ -190,10 +194,10 @@ async function checkpoint({ comp, editor }: QZ_ArtifactBoard): Promise<void> {
 }
 
 /** Only what the application has made. What somebody has locked stays. */
-export const remove: Operation<'remove'> = async (board, { cid }) => {
+export const remove: Operation<'remove'> = async (board, { cid }, gesture) => {
   const [link, component] = board.linked(cid) ?? [];
   if (!link?.own || !component) throw new Refused('not-own');
-  await board.permit('remove');
+  await board.permit('remove', gesture, [component]);
   if (!isPresent(component) || isHeldFast(component)) throw new Refused('failed');
   QZ_ChangeManager.edit([component], () => board.editor.removeComponent(component));
   board.removeLink(link.cid);
