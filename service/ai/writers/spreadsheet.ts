@@ -5,13 +5,10 @@ import { type FormatOptions, isFormula } from '#contract/powerups/spreadsheet/fo
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { changes, endOf, readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
-import { Refusal } from '../../Refusal.ts';
 import { type Line, writer } from '../writer.ts';
 
 type Answer = z.output<typeof spreadsheet>;
 
-/** More would not fit into the request. */
-const mostRows = 150;
 const between = ' | ';
 const options: Readonly<Record<string, FormatOptions>> = {
   currency: { currency: 'USD', decimals: 2 },
@@ -28,7 +25,6 @@ export default writer({
     read(present) {
       const sheet = readSheet(present);
       const end = endOf(sheet.data);
-      if (end.row >= mostRows) throw new Refusal('This spreadsheet is too large for the AI to change.');
       return { title: '', lines: Array.from({ length: end.row + 1 }, (_, row) => ({ text: lineOf(sheet, row, end.col), of: row })) };
     },
     write: ({ lines }, present) => ({ generatedtext: JSON.stringify(withLines(readSheet(present), lines)) }),
