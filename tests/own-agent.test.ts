@@ -242,7 +242,7 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   const file = join(app.profileFolder, 'trip.board');
   await app.page('signin');
   const board = await openNewFile(app, file, 'mindcove-editorview');
-  await board.keyboard.press('Control+j');
+  await board.locator('#qzVekaLauncher').click();
   const needsAgent = 'Connect your local agent to use AI on a local file.';
   await Promise.all([glimpse(board, needsAgent), ask(board, 'Where do you run?')]);
   const bridge = await start();
