@@ -70,7 +70,7 @@ function formulaFor(formula: string, columns: Answer['columns'], row: number, kn
 }
 
 const lineOf = ({ data }: Sheet, row: number, last: number): string =>
-  Array.from({ length: last + 1 }, (_, col) => String(data[getCellId(row, col)] ?? '').replaceAll(/\s+/g, ' ')).join(between);
+  Array.from({ length: last + 1 }, (_, col) => String(data[getCellId(row, col)] ?? '').replaceAll(/[|\s]+/g, ' ')).join(between);
 
 /** Rows that stay keep their formats, and what refers to them goes along. */
 function withLines(sheet: Sheet, lines: readonly Line[]): Sheet {
@@ -95,7 +95,10 @@ function withLines(sheet: Sheet, lines: readonly Line[]): Sheet {
       const isLikeAbove = of === undefined && isFormula(cell.trim()) && isFormula(above);
       return [getCellId(row, col), isLikeAbove ? shiftReferences(above, { row: 1, col: 0 }) : cell.trim()];
     });
-    changes.setcells(sheet, { values: Object.fromEntries(cells) });
+    // Only what the row says otherwise: the model reads a cell in one line.
+    const told = typeof of === 'number' ? (before[of] ?? '').split('|').map((cell) => cell.trim()) : [];
+    const changed = cells.filter(([, cell], col) => cell !== told[col]);
+    changes.setcells(sheet, { values: Object.fromEntries(changed) });
     if (of !== undefined) continue;
     takeFormats(sheet, row);
     takeIntoTotals(sheet, row);
