@@ -76,7 +76,7 @@ test('an account that asks for a code opens with the mailed one only', async () 
     { isRight: true, next: () => app.page('dashboard') },
   ]) {
     await enter(page, 'ada@example.com', 'correct horse');
-    await page.getByText('A login code has been sent to your email ID').waitFor();
+    await page.getByText('No mail leaves this computer').waitFor();
     const code = /code is (\d{6})/.exec(await app.lastMail())?.[1] ?? '';
     await page
       .getByLabel('Enter 6-digit login code')
@@ -262,7 +262,7 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     if (app.user) await (await app.service()).manager<QZ_AccountManager>('QZ_AccountManager').update2FA(app.user, true);
     await app.restart({ settings });
     const page = await app.page('signin');
-    await page.getByText('A login code has been sent to your email ID').waitFor();
+    await page.getByText('No mail leaves this computer').waitFor();
     await page.keyboard.type(/code is (\d{6})/.exec(await app.lastMail())?.[1] ?? '');
     await page.getByRole('button', { name: 'Sign In', exact: true }).click();
     await app.page('dashboard');

@@ -200,7 +200,9 @@ async function askForCode(): Promise<void> {
   show(codeStep);
   code.value = '';
   code.focus();
-  say(codeStep, await wordsOfMail('', username.value, 'Your Quazel login code'));
+  const otherwise = await wordsOfMail('', username.value, 'Your Quazel login code');
+  (codeStep.querySelector('#code-sent') as HTMLElement).hidden = otherwise !== '';
+  say(codeStep, otherwise);
 }
 
 function show(step: HTMLFieldSetElement): void {

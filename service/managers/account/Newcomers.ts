@@ -10,7 +10,8 @@ import { isOfDomain } from '../sharing/Members.ts';
 const day = 86_400_000;
 const mostLinks = 5;
 
-interface Waiting extends Omit<NewAccount, 'password'> {
+interface Waiting extends Omit<NewAccount, 'password' | 'username'> {
+  address: string;
   passwordHash: string;
 }
 
@@ -60,6 +61,7 @@ export class Newcomers {
       database.get<Waiting>('SELECT * FROM newcomers WHERE hash = ? AND createDate > ?', hashSecret(key), Date.now() - day);
     const waiting = find();
     if (!waiting) throw new Refusal('This link was used or is older than a day: create the account again.');
+    const { address: username } = waiting;
     const isRight = await this.#guesses.guess(
       hashSecret(key),
       guest,
@@ -67,10 +69,10 @@ export class Newcomers {
     );
     if (!isRight) throw new Refusal('This is not the password that was chosen with the account.');
     database.transaction(() => {
-      if (!find() || !accounts.create(waiting, waiting.passwordHash))
+      if (!find() || !accounts.create({ ...waiting, username }, waiting.passwordHash))
         throw new Refusal('There is an account with this email already: sign in.');
-      accounts.markVerified(waiting.username);
-      database.run('DELETE FROM newcomers WHERE username = ?', waiting.username);
+      accounts.markVerified(username);
+      database.run('DELETE FROM newcomers WHERE address = ?', username);
     });
   }
 
@@ -85,11 +87,11 @@ export class Newcomers {
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
     const passwordHash = await hashPassword(password, guest);
     const secret = createSecret();
-    const open = database.all('SELECT 1 FROM newcomers WHERE username = ?', username).length;
+    const open = database.all('SELECT 1 FROM newcomers WHERE address = ?', username).length;
     if (accounts.find(username)) accounts.requestReset(username, `${url}password`);
     else if (open < mostLinks) {
       database.run(
-        'INSERT INTO newcomers (hash, username, firstName, lastName, passwordHash, createDate) VALUES (?, ?, ?, ?, ?, ?)',
+        'INSERT INTO newcomers (hash, address, firstName, lastName, passwordHash, createDate) VALUES (?, ?, ?, ?, ?, ?)',
         ...[hashSecret(secret), username, firstName, lastName, passwordHash, Date.now()],
       );
       const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
@@ -113,7 +115,7 @@ export const newcomerTables: Tables = {
   newcomers: `
     CREATE TABLE newcomers (
       hash TEXT PRIMARY KEY,
-      username TEXT NOT NULL COLLATE NOCASE,
+      address TEXT NOT NULL COLLATE NOCASE,
       firstName TEXT NOT NULL,
       lastName TEXT NOT NULL,
       passwordHash TEXT NOT NULL,
