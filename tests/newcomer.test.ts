@@ -53,6 +53,16 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   expect(await again.getByRole('region', { name: /Tour|First steps/ }).count()).toBe(0);
 });
 
+test('the tour begins on the screen of a phone', async () => {
+  const app = await startApplication({ isFirstStart: true });
+  const page = await signUp(app);
+  await page.getByRole('button', { name: 'Take the tour' }).click();
+  await page.waitForURL('**/editor.html?*');
+  await page.getByRole('region', { name: 'Tour' }).getByText('Draw a button').waitFor();
+  await expect.poll(() => page.getByLabel('W', { exact: true }).inputValue()).toBe('390');
+  await show(page, '9-tour');
+});
+
 test('a template takes the place of the first board, which goes to the trash', async () => {
   const app = await startApplication({ isFirstStart: true });
   const page = await signUp(app);

@@ -17,6 +17,8 @@ export class FirstSteps implements Follower {
   /** Of the tour; -1 while there is none. */
   private step = -1;
   private hasSize = false;
+  /** Who was led here by the tour chooses no size: once the page is there, it is that of a phone. */
+  private awaitsPhone = false;
   private isOver = false;
 
   constructor(private readonly editor: EditorController) {}
@@ -24,7 +26,10 @@ export class FirstSteps implements Follower {
   start(): void {
     followers.add(this);
     this.editor.lifetime.addEventListener('abort', () => followers.delete(this));
-    if (takeTour()) this.step = 0;
+    if (takeTour()) {
+      this.step = 0;
+      this.awaitsPhone = true;
+    }
     this.renderNow();
   }
 
@@ -34,6 +39,7 @@ export class FirstSteps implements Follower {
   }
 
   renderNow(): void {
+    if (this.awaitsPhone && this.editor.pageloaded) this.choose('phone');
     this.editor.redraw();
   }
 
@@ -56,17 +62,19 @@ export class FirstSteps implements Follower {
     this.editor.redraw();
   }
 
-  private sizes(): unknown {
+  private choose(size: string): void {
     const { editor } = this;
-    const choose = (id: string) => {
-      editor.editManager.setProjectSize(settingsOfPreset(id));
-      editor.zoomFit();
-      this.hasSize = true;
-      editor.redraw();
-    };
+    this.awaitsPhone = false;
+    this.hasSize = true;
+    editor.editManager.setProjectSize(settingsOfPreset(size));
+    editor.zoomFit();
+    editor.redraw();
+  }
+
+  private sizes(): unknown {
     const size = ({ value, text, width, height }: (typeof pagePresetArray)[number]) => {
       const shape = width ? `width: ${Math.round(width / 30)}px; height: ${Math.round(height / 30)}px` : '';
-      return html`<button class="first-size" @click=${() => choose(value)}>
+      return html`<button class="first-size" @click=${() => this.choose(value)}>
         <span><i class=${width ? '' : 'is-open'} style=${shape}></i></span><b>${width ? text : 'Any size'}</b>
         <small>${width ? `${width} × ${height}` : 'Grows'}</small>
       </button>`;
