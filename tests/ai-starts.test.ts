@@ -173,7 +173,7 @@ test('in the chat of the dashboard Veka answers, asks for the name of a project,
   await shoot(page, 'name');
   await say('“Sweet Crumbs”');
   const editor = await app.page('editor');
-  await editor.getByText('Here you are.').waitFor();
+  await editor.getByText(/^Drawing .*bakery/).waitFor();
   await expect.poll(() => editor.locator('.qz-said').innerText()).toBe('A wireframe for a bakery');
   await expect.poll(() => projectsIn('Research')).toEqual(['Sweet Crumbs']);
   await chat.waitFor({ state: 'hidden' });
@@ -381,7 +381,7 @@ test('in the new layout a new board offers the same', async () => {
   await shoot(page, 'started');
   await page.keyboard.type('A mind map about bees');
   await page.keyboard.press('Enter');
-  await page.getByText('Here you are.').waitFor();
+  await page.getByText('Drawing Mind map about bees').waitFor();
 });
 
 test('without a language model that leads to the page about it, and back to the new board', async () => {
