@@ -82,7 +82,7 @@ test.skipIf(whyNoNetwork)(
     const browser = await team.openBrowser('ada');
     await browser.goto(/https:\S+signup\?key=\S+/.exec(team.log.text)?.[0] ?? '');
     await form(browser, { 'First name': 'Ada', Email: 'ada@example.test', Password: password });
-    await browser.getByText('Your account is ready').waitFor();
+    await browser.getByText(`Go back to Quazel and sign in at ${host}.`).waitFor();
     const hers = await team.startApplication('ada', { isFirstStart: true, settings: await withFakeDevices() });
     await (await hers.page('signup')).getByRole('link', { name: 'Join a team' }).click();
     const start = await hers.page('signin');

@@ -64,7 +64,9 @@ async function finish(next: string): Promise<void> {
   if (!form.dataset.done && !next) return location.reload();
   for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
-  message.textContent = next || (form.dataset.done ?? '');
+  // Who comes from a team's service may not have told the application where that is.
+  const place = location.protocol === 'https:' ? ` at ${location.host}.` : '.';
+  message.textContent = next || (form.dataset.done ?? '').replace(/(?<=sign in)\.$/, place);
   if (next) return;
   const { heading, open } = form.dataset;
   const title = form.querySelector('h1');
