@@ -1,7 +1,7 @@
 import { QZ_Global } from '../QZ_Global.ts';
 
 /** In milliseconds: so long a window works on without a word, and waits in its meeting. */
-export const shortBreak = 15_000;
+export const shortBreak = 30_000;
 
 /** A service on this machine works without a network, and one elsewhere may be down with one. */
 export async function doesServiceAnswer(): Promise<boolean> {

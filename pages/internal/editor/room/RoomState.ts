@@ -47,6 +47,7 @@ export class RoomState {
   socketDisconnected = false;
   /** The connection was lost because the machine is offline. */
   networkDisconnected = false;
+  breakTimer = 0;
   banner: 'offline' | 'online' | null = null;
   /** The service refused the handshake. */
   authRejected = false;

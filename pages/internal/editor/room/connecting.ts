@@ -127,7 +127,8 @@ export const connectingOperations = {
     if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
     this.socketDisconnected = true;
     // Over a short break one works on.
-    setTimeout(() => {
+    clearTimeout(this.breakTimer);
+    this.breakTimer = window.setTimeout(() => {
       if (!this.socketDisconnected || navigator.onLine || this.networkDisconnected) return;
       this.networkDisconnected = true;
       this.showOfflineBanner();
