@@ -1,4 +1,5 @@
 import { html } from 'lit';
+import { icon } from '#common/icons.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { projectShareURL } from '#common/utils/addresses.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
@@ -55,11 +56,14 @@ async function chooseFrames(prototype: QZ_PrototypeLite_ID): Promise<void> {
   if (isDone) prototype.change('setrecord', { frameRefs: [...chosen] });
 }
 
+const canShare = (prototype: QZ_PrototypeLite_ID): boolean => prototype.isMade && !qz_main.FILEMODE;
+
 /** The address under which the board opens with the prototype alone. */
 function share({ cid, editor }: QZ_PrototypeLite_ID): Promise<unknown> {
   const parts = { ...(editor.page && { page: editor.page.eid }), focus: cid };
   const path = Object.entries(parts).map(([name, value]) => `/${name}/${encodeURIComponent(value)}`);
   const address = `${projectShareURL().split('#')[0]}#${path.join('')}`;
+  const place = qz_main.IDEAMODE ? 'board' : 'project';
   let text = 'Copy';
   const copy = async (dialog: Dialog<void>) => {
     document.querySelector<HTMLInputElement>('.prototype-link')?.select();
@@ -76,7 +80,7 @@ function share({ cid, editor }: QZ_PrototypeLite_ID): Promise<unknown> {
     width: 460,
     body: () =>
       html`<span class="qz-field"><input class="prototype-link" aria-label="Link" readonly .value=${address} /></span>
-        <p class="qz-quiet">Opens the board with the prototype alone, for everybody who may see the board.</p>`,
+        <p class="qz-quiet">Opens the ${place} with the prototype alone, for everybody who may see the ${place}.</p>`,
     footer: (dialog) =>
       html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Close</button>
         <button class="qz-btn is-main is-large" @click=${() => copy(dialog).catch(() => {})}>${text}</button>`,
@@ -88,7 +92,9 @@ const only = (first: QZ_PrototypeLite_ID | undefined, other: QZ_PrototypeLite_ID
 export class QZ_PrototypeLite_IDSettings extends PowerUpPanel<QZ_PrototypeLite_ID> {
   override controls() {
     const prototype = only(this.components[0], this.components[1]);
-    return [prototype && menuButton('Prototype menu', menuOf(prototype))];
+    if (!prototype) return [];
+    const link = html`<button class="qz-btn is-wide" @click=${() => share(prototype)}>${icon('share')}Share this prototype</button>`;
+    return [menuButton('Prototype menu', menuOf(prototype)), canShare(prototype) ? link : ''];
   }
 }
 
@@ -113,11 +119,10 @@ export class QZ_PrototypeLite_IDQuickSettings extends PowerUpToolbar<QZ_Prototyp
       html`<span class="prototype-place">${index + 1} / ${count}</span>`,
       step('Next screen', 'chevron-right', 'next', index === count - 1),
     ];
-    const hasPrototype = prototype.getDisplayURL() !== '';
     return [
       count > 1 && !editor.VIEWER && !editor.focusMode && slider(),
       prototype.canSelect() && toolButton('Select to edit', 'click', () => prototype.startSelectFromSettings()),
-      hasPrototype && !qz_main.FILEMODE && toolButton('Share', 'share', () => void share(prototype)),
+      canShare(prototype) && toolButton('Share', 'share', () => void share(prototype)),
       menuTool('Prototype menu', 'device-mobile', menuOf(prototype)),
     ];
   }
