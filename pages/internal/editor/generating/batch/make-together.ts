@@ -42,14 +42,16 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
   const tools = await aiTools(editor);
   const draft = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true, isDraft: true });
   const holder = Object.assign(document.createElement('div'), { className: 'editor-draft', ariaHidden: 'true', inert: true });
-  const problems: string[] = [];
+  const failed = new Map<string, string[]>();
   tools._multiBoardMode = true;
   try {
     editor.canvas.area.append(holder);
     holder.append(draft.element);
-    const pieces = await draw(editor, draft, batch, problems);
+    const pieces = await draw(editor, draft, batch, failed);
     await whenSettled(draft.childComponents.data, batch.signal);
     batch.signal.throwIfAborted();
+    // What has failed for one reason is named together.
+    const problems = Array.from(failed, ([reason, titles]) => `${titles.join(', ')}: ${reason}`);
     if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { section: null, items: [], problems };
     const placed = await place(editor, page, draft, pieces, batch.title);
     return { ...placed, problems };
@@ -65,20 +67,21 @@ async function draw(
   editor: EditorController,
   draft: QZ_Page,
   { items, signal, extra = [], told }: Batch,
-  problems: string[],
+  failed: Map<string, string[]>,
 ): Promise<Piece[]> {
   const tools = await aiTools(editor);
   let done = 0;
+  const fail = ({ title }: Wanted, reason: string) => failed.set(reason, [...(failed.get(reason) ?? []), title]);
   const make = async (item: Wanted): Promise<Piece> => {
     try {
       const envelope = await askFor(item, signal);
       signal.throwIfAborted();
       const components = await tools.showResults(envelope, draft);
-      if (components.length === 0) problems.push(`${item.title} could not be made.`);
+      if (components.length === 0) fail(item, 'There was nothing to draw in the answer.');
       return rootsOf(components);
     } catch (error) {
       signal.throwIfAborted();
-      problems.push(`${item.title}: ${(error as Error).message}`);
+      fail(item, (error as Error).message);
       return [];
     } finally {
       told?.(++done);
