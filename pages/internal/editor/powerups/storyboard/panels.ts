@@ -3,10 +3,12 @@ import { icon } from '#common/icons.ts';
 import { switchBox } from '#common/widgets/controls.ts';
 import { styleOf, wholeCast } from '#contract/powerups/storyboard/looks.ts';
 import type { BoardSettings } from '#contract/powerups/storyboard.ts';
-import { choice, toggleButton, toolButton } from '../../components/base/kind.ts';
+import { choice, dropDown, toggleButton, toolButton } from '../../components/base/kind.ts';
 import { documentProperty, IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 import { type Section, sections } from './sections.ts';
+
+const cardSizes = { small: 'Small cards', medium: 'Medium cards', large: 'Large cards' };
 
 export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
   override controls() {
@@ -14,7 +16,7 @@ export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
     const load = html`<button class="qz-btn is-wide" @click=${() => storyboard?.openImport()}>${icon('file-import')}Import script</button>`;
     return [
       choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }),
-      choice('Cards', this.cards('frameSize', 'medium'), { small: 'Small', medium: 'Medium', large: 'Large' }, { width: 'wide' }),
+      dropDown('Cards', this.cards('frameSize', 'medium'), cardSizes, { width: 'wide' }),
       switchBox('Show fields', this.cards('showMetadata', true), { width: 'wide' }),
       other ? '' : load,
     ];

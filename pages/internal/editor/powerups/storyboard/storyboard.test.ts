@@ -111,7 +111,7 @@ test('the panel makes the cards large and leaves their fields out', async () => 
   panel.element.style.cssText = 'position: fixed; inset: 0 0 auto auto; z-index: 9; display: block; width: 260px; background: white';
   document.body.append(panel.element);
   panel.show([storyboard]);
-  await page.getByRole('button', { name: 'Large' }).click();
+  await page.getByLabelText('Cards').selectOptions('large');
   await page.getByRole('switch', { name: 'Show fields' }).click();
   panel.element.remove();
   expect(storyboard.settings).toMatchObject({ frameSize: 'large', showMetadata: false });
