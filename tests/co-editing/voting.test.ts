@@ -78,6 +78,11 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
     }, changeobj);
     expect(answer).toEqual({ refused });
   }
+
+  // Only the owner writes the options: whoever tries all the same has theirs again, and does not try for ever.
+  await editor.evaluate(() => (hands.main.editorController.page?.getComponentByCID('poll') as QZ_Poll_ID | undefined)?.addOption('Mine'));
+  await windows.quiet();
+  expect(await windows.differences(() => [])).toEqual([]);
 });
 
 test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', async () => {

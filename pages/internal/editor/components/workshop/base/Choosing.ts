@@ -46,6 +46,11 @@ export abstract class Choosing<Option> extends Voting {
     if (act.type !== 'list') return;
     this.refused.push(act);
     if (isFollowed) return;
+    // Among the same options it would only be refused again: this user may not change them any more.
+    if (this.refused[0]?.among === this.listText) {
+      this.refused.length = 0;
+      return;
+    }
     const options = [...this.options];
     const placeOf = (option?: Option) => (option === undefined ? -1 : options.findIndex((each) => isSame(each, option)));
     for (const { text, among = '' } of this.refused.splice(0)) {
