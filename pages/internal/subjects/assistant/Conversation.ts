@@ -36,14 +36,17 @@ export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.
 /** Does what the service asks of the window, and answers what it has to say of that. */
 export type Execute = (reply: AssistantReply & { readonly function: WindowCall }, signal: AbortSignal) => Promise<string | undefined>;
 
-/** What was said, and whether the user has said it. */
+/** What was said, and whether the user has said it; and what was made. */
 interface Kept {
   readonly sessionid?: string;
   readonly said?: readonly (readonly [message: string, isCreator: boolean])[];
+  readonly made?: readonly string[];
 }
 
 /** So many messages come back. */
 const mostKept = 60;
+/** So many components a conversation keeps in mind. */
+const mostMade = 50;
 
 /** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
 export class Conversation {
@@ -62,6 +65,8 @@ export class Conversation {
   toolLabel = '';
   /** The last turn has ended without an answer, or with half of one. */
   hasFailed = false;
+  /** The components that were made here, by their `cid`, the newest first. */
+  made: readonly string[] = [];
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
   /** All that was said in this turn, and how much of it stands above its last step. */
@@ -85,9 +90,10 @@ export class Conversation {
   keepAs(name: string): void {
     if (this.key) return;
     this.key = `qzTalk_${QZ_UserSession.getUser().username}_${name}`;
-    const { sessionid, said = [] } = readStored<Kept>(this.key) ?? {};
+    const { sessionid, said = [], made = [] } = readStored<Kept>(this.key) ?? {};
     if (this.entries.length > 0 || !sessionid || !Array.isArray(said)) return;
     this.sessionid = sessionid;
+    this.made = made;
     for (const [message, isCreator] of said) {
       if (isCreator) this.addUser(message);
       else this.updateMessage(itemOf({ ...byAssistant, message }));
@@ -100,7 +106,13 @@ export class Conversation {
     const said = all
       .slice(this.since ? all.indexOf(this.since) : 0)
       .flatMap(({ message, isCreator }) => (message ? [[message, isCreator] as const] : []));
-    writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept) } satisfies Kept);
+    writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept), made: this.made } satisfies Kept);
+  }
+
+  /** From now on "add a branch" can mean this. */
+  noteMade(cid: string): void {
+    this.made = [cid, ...this.made.filter((other) => other !== cid)].slice(0, mostMade);
+    this.keep();
   }
 
   get chatCollection(): QZ_HalvoroChatItem[] {
@@ -315,6 +327,7 @@ export class Conversation {
   resetMemorySession(): void {
     void this.call({ sessionid: this.sessionid }, 'resetmemory');
     this.sessionid = guidGenerator();
+    this.made = [];
     if (this.key) writeStored(this.key, {});
     this.say("Memory has been reset for this chat. I won't remember our previous conversation, but feel free to start fresh!");
     this.since = this.chatCollection.at(-1);

@@ -67,6 +67,26 @@ test('steps stand above an answer without words; those of an earlier turn keep t
   expect(conversation.entries.filter(isStep).map(({ ok }) => ok)).toEqual([false, true]);
 });
 
+test('whoever comes back finds what was said and made, and after a reset of the memory only what came since', async () => {
+  const comeBack = () => {
+    const found = talk();
+    found.conversation.keepAs('board');
+    return found;
+  };
+  const { conversation, tell } = comeBack();
+  await conversation.ask('A mind map about bees', () => ({}));
+  conversation.noteMade('bees');
+  tell({ data: { answer: 'Here it is.' } });
+  const next = comeBack();
+  expect([next.said(), next.conversation.made]).toEqual([['A mind map about bees', 'Here it is.'], ['bees']]);
+  expect(next.conversation.sessionid).toBe(conversation.sessionid);
+  next.conversation.resetMemorySession();
+  await next.conversation.ask('Two', () => ({}));
+  next.tell({ data: { answer: 'Yes.' } });
+  const last = comeBack();
+  expect([last.said().slice(1), last.conversation.made]).toEqual([['Two', 'Yes.'], []]);
+});
+
 test('what the user was told already takes the answer away', async () => {
   const { conversation, said } = talk();
   await conversation.ask('This PDF', () => Promise.reject(new DOMException('', 'AbortError')));

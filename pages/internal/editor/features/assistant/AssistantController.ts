@@ -66,7 +66,6 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** What the user has attached for the look of what is made. */
   askedLook: AskedLook = {};
   private pack: string | undefined;
-  private made: readonly string[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -330,7 +329,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** Who has selected nothing may go on with what was made in this conversation: the one that they name, else the last. */
   private lastMade(words: string): readonly QZ_Component[] {
     if (this.attachment) return [];
-    const made = this.sessionCids.flatMap((cid) => this.editor.page?.getComponentByCID(cid) ?? []);
+    const made = this.conversation.made.flatMap((cid) => this.editor.page?.getComponentByCID(cid) ?? []);
     const text = words.toLowerCase();
     const named = made.find((component) =>
       [kindTitleOf(component), displayTitleOf(component)].some((name) => name && text.includes(name.toLowerCase())),
@@ -338,13 +337,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return componentsIn([named ?? made[0] ?? []].flat());
   }
 
-  /** What was made in this conversation, the newest first. */
-  protected get sessionCids(): readonly string[] {
-    return this.made;
-  }
-
   _noteSessionCid(cid: string): void {
-    this.made = [cid, ...this.made.filter((other) => other !== cid)];
+    if (cid) this.conversation.noteMade(cid);
   }
 
   /** A search brings what it has found: a model may pass over it in a long page. */

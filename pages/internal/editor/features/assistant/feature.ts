@@ -23,7 +23,8 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
     },
     parts: { zoomMenu: () => (offersAI() ? searchBox(place, search) : nothing) },
     menus: { dock: () => [offersAI() && { label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
-    keys: { always: { 'Ctrl+j': () => offersAI() && toggle() } },
+    // In a local file the user's own agent may still be loading.
+    keys: { always: { 'Ctrl+j': (editor) => (offersAI() || editor.hasFeature('agentBridgeController')) && toggle() } },
     // The composer says what a question can be about.
     selectionChanged: () => void (qz_main.hvoController?.isOpen && qz_main.hvoController.redraw()),
     receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },

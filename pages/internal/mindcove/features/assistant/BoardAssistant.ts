@@ -270,11 +270,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     super.openAndSendMessage(words, options);
   }
 
-  protected override get sessionCids(): readonly string[] {
-    return this.handoff.sessionCids;
-  }
-
   override _noteSessionCid(cid: string): void {
+    super._noteSessionCid(cid);
     this.handoff.note(cid);
   }
 
@@ -287,7 +284,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     try {
       for (const call of functions) {
         // Places that were found are shown where somebody asked for them.
-        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this.handoff.note(cid);
+        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this._noteSessionCid(cid);
         else await (await this.actions()).execFunction({ function: call }, this.editor.lifetime);
       }
     } catch (error) {

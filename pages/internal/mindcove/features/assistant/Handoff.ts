@@ -2,15 +2,11 @@ import type { ChatComponent } from '#contract/rooms/chat.ts';
 import { getCompText } from '#editor/components/base/layers.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-/** The components that a conversation keeps in mind. */
-const SESSION_CID_LIMIT = 50;
 /** So long after the last component more may come for the same request, in milliseconds. */
 const patience = 4000;
 
-/** What Veka has placed on the board: for this conversation, and for a request that came from the team chat. */
+/** What Veka has placed on the board for a request that came from the team chat. */
 export class Handoff {
-  /** The newest first. */
-  sessionCids: readonly string[] = [];
   private open: { readonly token: string; readonly cids: Set<string>; hasEnded: boolean } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -30,9 +26,7 @@ export class Handoff {
   }
 
   note(cid: string): void {
-    if (!cid) return;
-    this.sessionCids = [cid, ...this.sessionCids.filter((other) => other !== cid)].slice(0, SESSION_CID_LIMIT);
-    if (!this.open) return;
+    if (!cid || !this.open) return;
     this.open.cids.add(cid);
     if (this.open.hasEnded) this.reportSoon();
   }

@@ -155,7 +155,7 @@ test('what is placed for a request of the team chat is reported once, and a requ
   expect(reports()).toEqual([['one', []]]);
   vi.advanceTimersByTime(1);
   expect(reports().at(-1)).toEqual(['two', ['a', 'b']]);
-  expect(handoff.sessionCids).toEqual(['a', 'b', 'gone']);
+  expect(assistant.conversation.made).toEqual(['a', 'b', 'gone']);
   // What was found for somebody in the team chat is shown there.
   await assistant.followHandoff({ handoff: 'three', state: 'start' });
   const found = { name: 'show', result: { components: [{ cid: 'b' }] } };
