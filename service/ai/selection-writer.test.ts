@@ -55,3 +55,10 @@ test('of a screen only what has words is written to, and its colours are those o
     { id: 'title', fontColor: '#0B7A5C' },
   ]);
 });
+
+test('blank notes are filled, and a change that reaches nothing is not called one', () => {
+  const write = [{ do: 'write' as const, id: 1, text: 'More light' }];
+  const answer = (t: string) => selection.reply({ changes: write }, { asked: '', data: { layout: { c: [{ id: 'a', t }] } } });
+  expect(JSON.parse(String(answer('QZ_Note2').generatedui)).c).toEqual([{ id: 'a', text: 'More light' }]);
+  expect(() => answer('QZ_Rectangle2')).toThrow('nothing here to change');
+});

@@ -32,6 +32,12 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   };
 }
 
+/** A page is named after it was added: an entry about one has the name that it has now. */
+const presentName = `coalesce((
+  SELECT nullif(name, '') FROM pages
+  WHERE type = 'page' AND pages.projectid = activities.projectid AND eid = substr(operation, instr(operation, '--__--') + 6)
+), label)`;
+
 export interface ActivityQuery {
   limit: number;
   start: number;
@@ -68,12 +74,12 @@ export class Activities {
 
   private select(condition: string, place: { spaceid: string; clientid: string }, values: object): ActivityRecord[] {
     const rows = this.database.all<Omit<ActivityRecord, 'createDate' | 'action'> & { createDate: number; action: number }>(
-      `SELECT id, projectid, creator, activities.createDate, type, operation, label, action, projectType, thumb,
+      `SELECT id, projectid, creator, entries.createDate, type, operation, name AS label, action, projectType, thumb,
          trim(firstName || ' ' || lastName) AS creatorName
-       FROM activities JOIN users ON username = creator
+       FROM (SELECT activities.rowid AS place, *, ${presentName} AS name FROM activities) AS entries JOIN users ON username = creator
        WHERE ${condition} AND $category IN ('all', type)
-         AND instr(folded(label || char(10) || creatorName || char(10) || creator), folded($search))
-       ORDER BY activities.rowid DESC LIMIT min($limit, 200) OFFSET $start`,
+         AND instr(folded(name || char(10) || creatorName || char(10) || creator), folded($search))
+       ORDER BY place DESC LIMIT min($limit, 200) OFFSET $start`,
       { ...values, ...place },
     );
     return rows.map((row) => ({ ...row, ...place, createDate: new Date(row.createDate), action: row.action === 1 }));

@@ -119,6 +119,17 @@ test('what the sender may not do, or what has not happened, reaches nobody', asy
   await expect(projects.listSpaceActivity(eve, '', 's', 30, 0, '', 'all')).rejects.toThrow('no access');
 });
 
+test('the activity calls a page as it is called now, and finds it by that', async () => {
+  const { ada, projects } = await start();
+  await projects.savePage(ada, { projectid: 'p', eid: 'a', name: 'New page', data: '<component type="Page"></component>' });
+  const entry = { type: 'page', label: 'New page', action: true, projectid: 'p', spaceid: 's' };
+  for (const eid of ['a', 'gone']) await projects.addActivity(ada, { ...entry, id: eid, operation: `new--__--${eid}` }, false);
+  await projects.saveNew(ada, { id: 'p', data: '<qzproject><page eid="a" pageName="Checkout"></page></qzproject>' });
+  const labels = async (search: string) =>
+    (await projects.listSpaceActivity(ada, 's', 's', 30, 0, search, 'page')).map(({ label }) => label);
+  expect([await labels(''), await labels('checkout')]).toEqual([['New page', 'Checkout'], ['Checkout']]);
+});
+
 test('who has left can say so, and hears nothing afterwards', async () => {
   const { ada, grace, members, connect } = await start();
   const [owner, left] = await Promise.all([connect(ada), connect(grace)]);

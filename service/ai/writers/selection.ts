@@ -3,6 +3,7 @@ import { htmlEncode } from '#contract/markup.ts';
 import { noteColours } from '#contract/note-colours.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { contrast, inkOn } from '#contract/powerups/design.ts';
+import { Refusal } from '../../Refusal.ts';
 import { toolWriter } from '../writer.ts';
 
 type Thing = Record<string, unknown>;
@@ -87,6 +88,7 @@ export default toolWriter({
   reply({ changes }, { data }) {
     const things = thingsIn(data.layout);
     const page = [data.pageColors].flat().filter(isHex);
+    const areBlank = !things.some(wordsOf);
     const changed = new Map<unknown, Thing>();
     const added: Thing[] = [];
     const change = (id: number, fields: Thing) => {
@@ -97,9 +99,11 @@ export default toolWriter({
       [Do in SelectionChanges['changes'][number]['do']]: (given: Extract<SelectionChanges['changes'][number], { do: Do }>) => void;
     } = {
       write({ id, text }) {
-        const before = wordsOf(things[id - 1] ?? {});
+        const thing = things[id - 1] ?? {};
+        const before = wordsOf(thing);
         // What it was told about a thing is none of its words.
-        if (before) change(id, { text: htmlEncode(before.endsWith(')') ? text : text.replace(/(?<=\S)\s*\([^()]*\)$/, '')) });
+        if (before || (areBlank && isNote(thing)))
+          change(id, { text: htmlEncode(before.endsWith(')') ? text : text.replace(/(?<=\S)\s*\([^()]*\)$/, '')) });
       },
       colour: ({ id, colour }) => change(id, painted(things[id - 1] ?? {}, colour, page)),
       add({ after, text }) {
@@ -111,6 +115,7 @@ export default toolWriter({
       remove: ({ id }) => change(id, { isRemoved: true }),
     };
     for (const each of changes) does[each.do](each as never);
+    if (changed.size + added.length === 0) throw new Refusal('The AI has found nothing here to change. Say in other words what you want.');
     const all = [...changed.values()];
     const removed = all.filter(({ isRemoved }) => isRemoved).map(({ id }) => ({ id }));
     return { generatedui: JSON.stringify({ c: [...all.filter(({ isRemoved }) => !isRemoved), ...added], removed }) };

@@ -26,6 +26,13 @@ export async function changeComponents(components: readonly QZ_Component[], word
   return aiSource()?.aiToolSync({ prompt: words, layout: compressForAI([...all]), pageColors, ...more }, 'genselection', signal);
 }
 
+/** A frame changes with what lies in it. */
+export function withoutContents(components: readonly QZ_Component[]): readonly QZ_Component[] {
+  const frames = components.filter(({ SECTION }) => SECTION) as Frame[];
+  const contents = new Set(frames.flatMap((frame) => frame.contents));
+  return components.filter((component) => !contents.has(component));
+}
+
 /** What its things are filled with and written in, the most used first. */
 function colorsOf({ childComponents }: QZ_Page): string[] {
   const counts = new Map<string, number>();

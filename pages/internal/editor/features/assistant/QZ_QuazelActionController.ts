@@ -6,10 +6,9 @@ import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '#contra
 import { thingOf } from '#contract/ai/things.ts';
 import type { Command } from '../../canvas/input/command.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
-import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
-import { changeComponents } from '../../generating/change-content.ts';
+import { changeComponents, withoutContents } from '../../generating/change-content.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
 import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -211,11 +210,4 @@ function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolea
   if (count === 0) return '';
   if (items.length === 1 && only) return `Here is your ${thingOf(only.kind).label.toLowerCase()}.`;
   return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
-}
-
-/** A frame changes with what lies in it. */
-function withoutContents(components: readonly QZ_Component[]): readonly QZ_Component[] {
-  const frames = components.filter(({ SECTION }) => SECTION) as Frame[];
-  const contents = new Set(frames.flatMap((frame) => frame.contents));
-  return components.filter((component) => !contents.has(component));
 }

@@ -6,11 +6,11 @@ import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import { compressForAI } from '../../model/compact-form.ts';
+import { changeComponents, withoutContents } from '../../generating/change-content.ts';
 
 /** Asks what is to be drawn; where something is selected, also how that is to be changed. Closing it ends the work. */
 export function openDrawingDialog(editor: EditorController): Promise<unknown> {
-  const selected = editor.page?.groupManager.componentsOf(editor.withContents(editor.selectedItems)) ?? [];
+  const selected = withoutContents(editor.page?.groupManager.componentsOf(editor.selectedItems) ?? []);
   let prompt = '';
   let isBusy = false;
   const ask = async (dialog: Dialog<unknown>, isChange: boolean) => {
@@ -23,8 +23,9 @@ export function openDrawingDialog(editor: EditorController): Promise<unknown> {
     isBusy = true;
     dialog.redraw();
     try {
-      const data = isChange ? { prompt, layout: compressForAI(selected) } : { prompt };
-      await aiSource()?.aiToolSync(data, isChange ? 'genselection' : 'gendraw', dialog.lifetime);
+      await (isChange
+        ? changeComponents(selected, prompt, {}, dialog.lifetime)
+        : aiSource()?.aiToolSync({ prompt }, 'gendraw', dialog.lifetime));
       dialog.close();
     } catch (error) {
       if (dialog.lifetime.aborted) return;
