@@ -1,6 +1,7 @@
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { getCookie } from '#common/utils/cookies.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
@@ -102,7 +103,7 @@ export class EditorState {
   /** The masters of changed symbols that this window has fetched, by the id of the symbol. */
   readonly UPDATESYMBOLS_DATA = new Map<string, string>();
   /** What was placed from the store, by its id. */
-  readonly cachedDBComponents = new Map<string, string>();
+  readonly cachedDBComponents = new Map<string, DBComponentRecord>();
   /** The open page, followed by the master pages that are drawn beneath it. */
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */

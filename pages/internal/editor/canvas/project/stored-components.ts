@@ -16,8 +16,8 @@ import { takeCopiedFiles } from './copied-files.ts';
 
 export function loadDBComponent(editor: EditorController, type: string, at?: Point): Promise<Owner[]> {
   return fetchAndAdd(editor, type, at, async () => {
-    const data = editor.cachedDBComponents.get(type);
-    if (data) return { id: type, name: '', data };
+    const cached = editor.cachedDBComponents.get(type);
+    if (cached) return cached;
     return QZ_WireframeStoreManager.loadDBComponent(type, targetOf(editor), qz_main.FILEMODE ?? false);
   });
 }
@@ -33,14 +33,21 @@ export async function addDBComponent2Page(
 ): Promise<Owner[]> {
   const { page } = editor;
   await takeAssets(editor, record);
-  if (record.screens && !qz_main.IDEAMODE && editor.rights.mayChangeSiteMap) {
-    await (await editor.use('pageController'))?.addScreens(record.screens);
+  const mayAddPages = !qz_main.IDEAMODE && editor.rights.mayChangeSiteMap;
+  const { id, name, data, screens } = record;
+  if (screens && mayAddPages) {
+    await (await editor.use('pageController'))?.addScreens(screens);
     return [];
   }
-  if (type && !record.screens) editor.cachedDBComponents.set(type, record.data);
-  const copy = await readCopy(record.data);
+  if (type && !screens) editor.cachedDBComponents.set(type, { id, name, data });
+  const copy = await readCopy(data);
   if (!copy) throw new Error('What is stored of it cannot be read.');
   const box = boxAround(copy.createComponents());
+  if (type && mayAddPages && isLargerThanPage(editor, box)) {
+    const [width, height] = [box.x + box.width, box.y + box.height].map(Math.ceil) as [number, number];
+    await (await editor.use('pageController'))?.addScreens([{ name: name || 'New page', width, height, data }]);
+    return [];
+  }
   const place = await placeFor(editor, box, at);
   if (page !== editor.page) return [];
   // The notes of a board are for moving one by one.
@@ -92,6 +99,12 @@ async function fetchAndAdd(
   } finally {
     placeholder.remove();
   }
+}
+
+/** The page keeps its size: part of such a template would show to nobody who only looks, nor in any export. */
+function isLargerThanPage({ page, projectObj }: EditorController, { width, height }: Box): boolean {
+  const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, projectObj);
+  return sizeType !== 'sizeless' && !autoResize && (width > origWidth || height > origHeight);
 }
 
 /** On a page of a fixed size, what fits lies within it. */

@@ -32,12 +32,16 @@ export const addingOperations = {
     return page;
   },
 
-  /** Adds a page for each screen of a template, linked with each other, and opens the first. An empty page that is open becomes that. */
+  /** Adds a page for each screen of a template, with their links, and opens the first. An empty page that is open becomes that. */
   async addScreens(screens: readonly ScreenRecord[]): Promise<void> {
     const { editor } = this;
     const blank = editor.page?.childComponents.size() === 0 ? editor.page : null;
     const pages = screens.map((_, index) => (index === 0 && blank) || QZ_PagePool.addNewPage());
     const eids = pages.map(({ eid }) => eid);
+    let outcome =
+      screens.length > 1
+        ? `The template has ${screens.length} screens, each on a page of its own`
+        : 'The template has a page of its own, in its size';
     for (const [index, { name, width, height, data }] of screens.entries()) {
       const page = pages[index] as QZ_Page;
       const copy = await readCopy(withPages(data, eids));
@@ -53,7 +57,7 @@ export const addingOperations = {
       copy?.addTo(page, {});
       if (!(await editor.savePage(page))) {
         for (const left of pages.slice(index)) QZ_PagePool.deletePage(left);
-        display_ActionIndicator('Not all screens could be added. Try again');
+        outcome = 'Not all screens could be added. Try again';
         break;
       }
       // It is fetched like any page that others may change too.
@@ -64,7 +68,7 @@ export const addingOperations = {
     const [first] = pages;
     if (first && first !== blank && QZ_PagePool.getPage(first.eid)) await editor.viewPage(first);
     if (blank) editor.zoomFit();
-    display_ActionIndicator(`The template has ${screens.length} screens, each on a page of its own`);
+    display_ActionIndicator(outcome);
   },
 
   /** Adds a folder beside the selected page or folder. */
