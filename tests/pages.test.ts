@@ -134,3 +134,21 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
     .poll(() => two.getByRole('list', { name: 'Entries' }).getByRole('listitem').allInnerTexts())
     .toEqual([expect.stringContaining('created the page')]);
 });
+
+test('a template that is larger than its page gets a page of its own, also for who plays', async () => {
+  const { editor } = await openProject(await startApplication(), [box('head', 40)]);
+  await press(editor, 'Pages');
+  await press(editor, 'Page size and background');
+  await editor.getByLabel('Size of all pages').selectOption('phone');
+  await press(editor, 'Done');
+  await press(editor, 'Templates');
+  await editor.getByRole('searchbox', { name: 'Search templates' }).fill('landing');
+  await editor.locator('.store-templates').getByText('Product landing page').click();
+  await press(editor, 'Import');
+  await expect.poll(() => editor.locator('#qzPageContainer').getAttribute('style')).toContain('width: 1280px');
+  await press(editor, 'Play');
+  await editor.getByRole('treeitem', { name: 'First' }).click();
+  await editor.locator('#head').waitFor();
+  await editor.getByRole('treeitem', { name: 'Product landing page' }).click();
+  await editor.locator('.qzWFCompCls').getByText('Plan in minutes').waitFor();
+});

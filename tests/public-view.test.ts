@@ -143,6 +143,14 @@ test('on a phone a prototype has the screen for itself, and its bars are a press
   await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
   await stranger.getByRole('button', { name: 'Show the bars' }).click();
   await stranger.getByRole('button', { name: 'Comment', exact: true }).waitFor();
+  // The list gives way to the page that was chosen in it.
+  await stranger.getByRole('button', { name: 'Pages', exact: true }).click();
+  await stranger.getByRole('treeitem', { name: 'Home' }).click();
+  await stranger.getByRole('tree').waitFor({ state: 'detached' });
+  await expect.poll(async () => (await boxOfTabs('first'))?.width).toBeGreaterThan(300);
   await stranger.getByRole('button', { name: 'Fill the screen' }).click();
-  await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+  await expect.poll(() => boxOfTabs('first')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+  // Turned, or another phone: the page takes its new width.
+  await stranger.setViewportSize({ width: 468, height: 760 });
+  await expect.poll(async () => Object.values((await boxOfTabs('first')) ?? {}).map(Math.round)).toEqual([0, 840, 468, 72]);
 });

@@ -69,11 +69,13 @@ function painted(thing: Thing, colour: Colour, page: readonly string[]): Thing {
   const fill: string = pale || page.find((hex) => nameOfColour(hex) === colour && !isPale(hex, colour)) || colours[colour];
   if (isInk(thing)) return { fontColor: fill };
   const [before, edge] = [thing.fc, thing.bc].map((each) => [each].flat()[0]);
+  // The layout leaves out what a new one has: a button an edge in its own colour.
+  const isPlainButton = edge === undefined && /^QZ_Button\d?$/.test(String(thing.t));
   const ink = isHex(thing.fontColor) ? thing.fontColor : '#000000';
   return {
     fc: [fill],
     ft: 'solid',
-    ...(isHex(edge) && edge === before && { bc: [fill] }),
+    ...((isPlainButton || (isHex(edge) && edge === before)) && { bc: [fill] }),
     ...(!pale && wordsOf(thing) && contrast(ink, fill) < 4 && { fontColor: inkOn(fill) }),
   };
 }

@@ -207,6 +207,8 @@ export class EditorState {
   touchPinch: TouchPinch | null = null;
   /** The page that was last fitted for who only looks; "all" for one whose zoom was given. */
   fitted: QZ_Page | 'all' | null = null;
+  /** The scale that it got then. */
+  fittedScale = 0;
   /** Where the user was when they began to play. */
   editedView: { readonly page: QZ_Page | null; readonly scale: number; readonly left: number; readonly top: number } | null = null;
   /** Free space around the page, in screen pixels. */

@@ -18,7 +18,7 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   Object.assign(main, { PUBLIC: true, VIEWER: true, loadPictureViewer });
   Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
   if (pageId && isAtStart) writeAddress({ page: pageId });
-  if (matchMedia('(max-width: 560px)').matches) {
+  if (editor.isOnPhone) {
     // The open list of pages would leave no room for the page.
     writeAddress({ sidebar: 'off' });
     editor.isBarWanted = isEmbedded || qz_main.IDEAMODE === true;

@@ -40,7 +40,7 @@ export const scrollingOperations = {
 
   /**
    * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is
-   * there again. But neither takes the selection out of view, and a smaller window does not lose the drawing.
+   * there again, and who only looks has the whole page in it. But neither takes the selection out of view, and a smaller window does not lose the drawing.
    */
   followSides(): void {
     const { holder, area } = this.canvas;
@@ -53,6 +53,12 @@ export const scrollingOperations = {
     const sides = new ResizeObserver(() => {
       const now = measure();
       const { x, y } = last.fromMiddle;
+      // The bars of a phone's browser come and go while one scrolls: they leave the page as it is.
+      const isOther = now.rect.width !== last.rect.width || (now.rect.height !== last.rect.height && !this.isOnPhone);
+      if (isOther && this.fitAnew((holder.scrollTop - y - last.rect.height / 2) / this.SCALE)) {
+        last = measure();
+        return;
+      }
       const isSameWindow = now.window === last.window;
       const moved = isSameWindow ? { left: now.rect.left - last.rect.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
       holder.scrollBy({ ...moved, behavior: 'instant' });

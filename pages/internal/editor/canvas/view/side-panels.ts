@@ -42,9 +42,13 @@ export const sidePanelOperations = {
     this.openNavBarContent('');
   },
 
-  /** The open panel lies over the canvas, and gives way to it: in mini mode, and beside a conversation in a narrow window. */
+  get isOnPhone(): boolean {
+    return window.innerWidth <= 560;
+  },
+
+  /** The open panel lies over the canvas, and gives way to it: in mini mode, on a phone, and beside a conversation in a narrow window. */
   get isSideFloating(): boolean {
-    const isNarrow = this.dockAgent !== null && window.innerWidth <= 1100;
+    const isNarrow = this.isOnPhone || (this.dockAgent !== null && window.innerWidth <= 1100);
     return qz_main.noSidebarMode ? !this.isSidebarPinned : isNarrow;
   },
 

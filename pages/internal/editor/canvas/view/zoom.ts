@@ -128,7 +128,6 @@ export const zoomOperations = {
     const { clientWidth } = canvas.holder;
     const box = this.boxToView;
     if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
-    this.fitted = page;
     const isPhone = clientWidth < phoneWidth;
     const edge = this.fillsWindow ? 0 : isPhone ? 16 : this.pageAreaPadding / 2;
     // What was not drawn for a size is not enlarged.
@@ -136,8 +135,19 @@ export const zoomOperations = {
     const [across, down] = [(clientWidth - edge) / box.width, (clearHeight - edge) / box.height];
     const isLong = isPhone || down < Math.min(1, across) / 2;
     this.SCALE = Math.max(smallest, Math.floor(Math.min(most, across, isLong ? most : down) * 100) / 100);
+    Object.assign(this, { fitted: page, fittedScale: this.SCALE });
     this.zoomPage();
     this.showBox(box);
+  },
+
+  /** In a canvas of another size. `top` is what was at its upper edge, in page units. False for who works on the page, or has zoomed. */
+  fitAnew(top: number): boolean {
+    if (!this.isViewing || !this.page || this.fitted !== this.page || this.SCALE !== this.fittedScale) return false;
+    this.fitted = null;
+    this.fitForViewing();
+    const { holder, area } = this.canvas;
+    if (top > 0) holder.scrollTo({ top: area.offsetTop + top * this.SCALE, behavior: 'instant' });
+    return true;
   },
 
   get isPageSized(): boolean {

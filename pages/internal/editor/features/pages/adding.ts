@@ -67,7 +67,7 @@ export const addingOperations = {
     await this.storePages();
     const [first] = pages;
     if (first && first !== blank && QZ_PagePool.getPage(first.eid)) await editor.viewPage(first);
-    if (blank) editor.zoomFit();
+    editor.zoomFit();
     display_ActionIndicator(outcome);
   },
 

@@ -41,6 +41,8 @@ export const listingOperations = {
     }
     void editor.saveProject();
     this.selectedPage = page;
+    // There the list would hide it.
+    if (editor.isOnPhone) editor.foldFloatingSide();
     await editor.viewPage(page);
   },
 

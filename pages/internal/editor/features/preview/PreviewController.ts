@@ -18,8 +18,6 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { Stage } from './Stage.ts';
 
 const flashTime = 500;
-/** As wide is the window of a phone. */
-const phone = 560;
 
 /** Plays the prototype, `qz_main.previewController`. */
 export class PreviewController {
@@ -95,7 +93,7 @@ export class PreviewController {
         this.editor.redraw();
       },
     });
-    const isOnPhone = qz_main.PUBLIC && innerWidth <= phone;
+    const isOnPhone = qz_main.PUBLIC && editor.isOnPhone;
     const hasLinks = linkBoxes(editor).length > 0;
     const hasAnnotations = this.played.some(({ childComponents }) => childComponents.data.some(({ ANNOTATION }) => ANNOTATION));
     // A page that only shows something needs no bar.
