@@ -172,6 +172,18 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
     await expect.poll(() => shown(window)).toEqual(['This is Classes']);
     await expect.poll(() => window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
   }
+
+  // The addresses that they had are of no use to them afterwards.
+  const addresses = await Promise.all([grace, stranger].map((window) => window.locator('#a iframe').getAttribute('src')));
+  const statuses = async () => {
+    const found: (number | undefined)[] = [];
+    for (const address of addresses) found.push((await stranger.goto(address ?? ''))?.status());
+    return found;
+  };
+  expect(await statuses()).toEqual([200, 200]);
+  await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
+  await projects.removeCollaborator(user, project.id, 'grace@example.com');
+  expect(await statuses()).toEqual([404, 404]);
 });
 
 const wireframe = (id: string, title: string, button: string, x: number) => {
