@@ -39,6 +39,7 @@ export const selectionChanges = z.object({
       z.union([
         z.object({ do: z.literal('write'), id, text: note }),
         z.object({ do: z.literal('colour'), id, colour }),
+        z.object({ do: z.literal('size'), id, size: z.enum(['larger', 'smaller']) }),
         z.object({ do: z.literal('add'), after: id, text: note }),
         z.object({ do: z.literal('remove'), id }),
       ]),

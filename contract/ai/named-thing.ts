@@ -1,3 +1,4 @@
+import type { SelectedComponent } from './assistant.ts';
 import { type ThingName, thingNames, thingOf } from './things.ts';
 
 /**
@@ -14,6 +15,17 @@ export function thingNamedIn(words: string): ThingName | undefined {
   const [name] = names.find(([, called]) => ` ${head.toLowerCase()}`.endsWith(` ${called}`)) ?? [];
   if (!name || alsoWanted.test(wish.slice(head.length))) return undefined;
   return name === 'map' && /\b(?:colou?red|countries|regions|states|provinces|districts)\b/i.test(wish) ? 'regionmap' : name;
+}
+
+/**
+ * "Add a branch about honey", "add three notes about reviews": nobody has to ask a model whether that goes to what is selected. A table or
+ * another diagram may stand by itself, and notes belong where there are notes.
+ */
+export function addsTo(selected: readonly SelectedComponent[], words: string): boolean {
+  const [adds] = /^\s*(?:please\s+)?(?:add|insert)\b/i.exec(words) ?? [];
+  if (!adds || selected.length === 0) return false;
+  const thing = thingNamedIn(words.slice(adds.length));
+  return !thing || (thing === 'notes' && selected.some(({ componentType }) => /Note|Section/.test(componentType)));
 }
 
 /** "Image of a lighthouse", where somebody has written "Create image of a lighthouse". */

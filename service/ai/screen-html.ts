@@ -1,6 +1,6 @@
 import type { ScreenAnswer, Widget } from '#contract/ai/screen.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { inkOn } from '#contract/powerups/design.ts';
+import { contrast, inkOn } from '#contract/powerups/design.ts';
 import type { ScreenLook } from './screen-look.ts';
 
 type Item = ScreenAnswer['sections'][number]['rows'][number][number];
@@ -21,7 +21,9 @@ export function stylesOf({ accent = '#00795a', ground = '#f6f8f7', headingFont, 
 export function colorsOf(accent: string, ground: string): string {
   const isDark = inkOn(ground) === '#ffffff';
   const { ink, quiet, sheet, line, edge } = isDark ? onDark : onLight;
-  const colors = { accent, 'on-accent': inkOn(accent), ground, ink, quiet, sheet, line, edge };
+  // What is only written in the accent has to be read on the ground.
+  const link = contrast(accent, ground) < 3 ? ink : accent;
+  const colors = { accent, 'on-accent': inkOn(accent), link, ground, ink, quiet, sheet, line, edge };
   const written = Object.entries(colors).map(([name, color]) => `--${name}: ${color};`);
   return `:root { color-scheme: ${isDark ? 'dark' : 'light'}; ${written.join(' ')} }`;
 }
@@ -127,7 +129,7 @@ body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: var(--ink); backgrou
 @media (600px < width <= 1000px) { .is-whole { min-height: 1180px; } }
 nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: var(--sheet); border-bottom: 1px solid var(--line); }
 nav b { margin-right: 24px; font-size: 18px; }
-.is-here { color: var(--accent); font-weight: 700; }
+.is-here { color: var(--link); font-weight: 700; }
 .is-mobile nav { gap: 16px; padding: 0 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
 main { display: grid; gap: 24px; padding: 32px; }
 .is-mobile main { padding: 24px 20px; }
@@ -138,7 +140,7 @@ section { display: grid; gap: 16px; }
 .row:is(.is-wide, :has(> .field)) > h1 { flex: 1 0 100%; } .is-mobile .row.is-wide { flex-flow: column; } .is-mobile .row.is-wide > :is(h1, img) { flex: none; }
 .is-mobile .row > button:only-child { width: 100%; }
 h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
-.label { margin-bottom: 6px; color: var(--quiet); font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }
+.label { margin-bottom: 6px; color: var(--quiet); font-size: 14px; } .link { color: var(--link); } .value { font-size: 26px; font-weight: 700; }
 .field label { margin-right: 20px; } label { white-space: nowrap; } label input { margin-right: 8px; }
 input:is([type=text], [type=search], [type=date], [type=number]), select, textarea { width: 100%; height: 40px; padding: 0 12px; font: inherit; color: var(--ink); background: var(--sheet); border: 1px solid var(--edge); border-radius: 6px; }
 textarea { height: 96px; } [type=range] { width: 100%; height: 24px; }

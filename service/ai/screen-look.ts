@@ -50,7 +50,10 @@ export function screenLookOf(layout: unknown): ScreenLook {
     .map(wordsOf);
   const inBar = pieces.some(isBar) ? texts : [];
   const [brand = '', ...menu] = device === 'mobile' ? ['', ...inBar] : inBar;
-  const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && side(piece, 'w') >= 0.95 * width && side(piece, 'h') > barFoot);
+  const height = Math.max(0, ...pieces.map((piece) => side(piece, 'y') + side(piece, 'h')));
+  // A coloured head is no ground.
+  const covers = (piece: Piece) => side(piece, 'w') >= 0.95 * width && side(piece, 'h') >= height / 2;
+  const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && covers(piece));
   return { device, brand, menu: menu.slice(0, 7), ground: colourOf(ground), accent: colourOf(pieces.find(({ t }) => t === 'QZ_Button2')) };
 }
 

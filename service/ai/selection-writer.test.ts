@@ -23,6 +23,22 @@ test('changes name only what they change, and a new note stands below the others
   });
 });
 
+test('a larger text has larger letters and room for them, anything else grows as a whole', () => {
+  const box = { x: 0, y: 0, w: 100, h: 50 };
+  const c = [
+    { id: 'line', t: 'QZ_Text', ...box, wordsWidth: 100, text: 'Menu' },
+    { id: 'paragraph', t: 'QZ_Text', ...box, fontSize: 20, text: 'Fresh' },
+    { id: 'note', t: 'QZ_Note2', ...box, text: 'Bread' },
+  ];
+  const changes = c.map((_, index) => ({ do: 'size' as const, id: index + 1, size: 'larger' as const }));
+  const { generatedui } = selection.reply({ changes }, { asked: '', data: { layout: { c } } });
+  expect(JSON.parse(String(generatedui)).c).toEqual([
+    { id: 'line', fontSize: 20, h: 70, w: 140, wordsWidth: 140 },
+    { id: 'paragraph', fontSize: 28, h: 70 },
+    { id: 'note', w: 140, h: 70 },
+  ]);
+});
+
 test('on a section new notes go on in its rows', () => {
   const section = { id: 's', t: 'QZ_Section', x: 0, y: 0, w: 250, h: 200, text: 'Stop' };
   const c = [section, { id: 'a', t: 'QZ_Note2', x: 10, y: 40, w: 100, h: 50, text: 'a' }];

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '#contract/ai/assistant.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
-import { thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
+import { addsTo, thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import { thingFor } from '#contract/ai/things.ts';
 import type { ArtworkKind } from '#contract/artwork.ts';
@@ -85,6 +85,7 @@ export class Hands {
   /** What cannot be meant is not offered to the model. */
   private async wishOf(words: string): Promise<Wish> {
     const { reference, selected } = this.query;
+    if (reference && this.query.can?.includes('change') && addsTo(selected ?? [], words)) return 'change';
     const unlikely: readonly Wish[] = reference ? ['find', 'plan'] : ['change'];
     const likely = wishes.filter((wish) => !unlikely.includes(wish));
     const shape = z.object({ wish: z.enum(likely) });

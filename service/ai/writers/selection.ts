@@ -80,6 +80,18 @@ function painted(thing: Thing, colour: Colour, page: readonly string[]): Thing {
   };
 }
 
+/** A text has larger letters, and the room for them; anything else grows as a whole. */
+function resized(thing: Thing, factor: number): Thing {
+  const [, , w, h] = placeOf(thing);
+  const by = (length: number) => Math.round(length * factor);
+  if (!isInk(thing)) return { w: by(w), h: by(h) };
+  const hugsWords = thing.wordsWidth === thing.w;
+  return { fontSize: by(Number(thing.fontSize) || usualLetters), h: by(h), ...(hugsWords && { w: by(w), wordsWidth: by(w) }) };
+}
+
+/** In pixels. */
+const usualLetters = 14;
+
 /** Such a tint is there to carry something. */
 const isPale = (hex: string, colour: Colour) => colour !== 'white' && channels(hex).every((value) => value > 190);
 
@@ -108,6 +120,7 @@ export default toolWriter({
           change(id, { text: htmlEncode(before.endsWith(')') ? text : text.replace(/(?<=\S)\s*\([^()]*\)$/, '')) });
       },
       colour: ({ id, colour }) => change(id, painted(things[id - 1] ?? {}, colour, page)),
+      size: ({ id, size }) => change(id, resized(things[id - 1] ?? {}, size === 'larger' ? 1.4 : 0.7)),
       add({ after, text }) {
         const parts = things.filter((thing) => !isFrame(thing));
         const followed = things[after - 1];

@@ -35,14 +35,24 @@ export async function roomFor(
   const list = await editor.use('componentList');
   return (width, height) => {
     const others = page.childComponents.data.filter((each) => each !== added && !each.CONNECTOR);
-    const free = page === editor.page ? list?.getFinalOffsets(width, height) : undefined;
-    const at = free && { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
-    // What is selected counts as free there, but an answer shall not cover what it was asked about.
-    if (at && !others.some((each) => areOverlapping(each, { ...at, width, height }))) return at;
+    const placeWithin = (margin: number) => {
+      const free = page === editor.page ? list?.getFinalOffsets(width + 2 * margin, height + 2 * margin) : undefined;
+      return free && { x: Math.round(free.offsetXPos) + margin, y: Math.round(free.offsetYPos) + margin };
+    };
+    // What is selected counts as free there, but an answer shall not cover what it was asked about, nor touch anything.
+    const isClear = ({ x, y }: Point) =>
+      !others.some((each) => areOverlapping(each, { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap }));
+    const at = placeWithin(0);
+    if (at && isClear(at)) return at;
+    const wide = placeWithin(gap);
+    if (wide && isClear(wide)) return wide;
     const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...others]);
     return { x: all.x + all.width + 50, y: at?.y ?? all.y };
   };
 }
+
+/** Between what is added and what stands there, in pixels. */
+const gap = 16;
 
 /** The room that a layout takes. A connector may say how much it needs. */
 export function extentOf(layout: Layout): Box {

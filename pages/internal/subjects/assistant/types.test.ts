@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { thingNamedIn } from '#contract/ai/named-thing.ts';
+import { addsTo, thingNamedIn } from '#contract/ai/named-thing.ts';
 import { outputOf } from '#contract/ai/things.ts';
 import type { PromptFile } from './examples.ts';
 import { QZ_AITypes } from './types.ts';
@@ -34,3 +34,13 @@ test.each([
   ['Add a branch about honey to the mind map', undefined],
   ['Where is the budget table?', undefined],
 ])('“%s” asks for: %s', (words, thing) => expect(thingNamedIn(words)).toBe(thing));
+
+test.each([
+  ['Add three notes about slow reviews', 'QZ_Section', true],
+  ['please add a branch about honey', 'QZ_MindMap_ID', true],
+  ['Add three notes about honey', 'QZ_MindMap_ID', false],
+  ['Add a table of prices', 'QZ_Section', false],
+  ['Three notes about slow reviews', 'QZ_Section', false],
+])('“%s” adds to the selected %s: %s', (words, componentType, isMeant) => {
+  expect(addsTo([{ cid: 'a', componentType, componentLabel: '', canModify: true }], words)).toBe(isMeant);
+});

@@ -11,7 +11,7 @@ import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
 import type { AskedLook, Wish } from '#contract/ai/hands.ts';
-import { thingNamedIn } from '#contract/ai/named-thing.ts';
+import { addsTo, thingNamedIn } from '#contract/ai/named-thing.ts';
 import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
@@ -362,7 +362,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected async isAboutSelection(words: string, selected: readonly QZ_Component[]): Promise<boolean> {
     // "This document" is the one that is attached.
     if (this.attachment?.wish && words.startsWith(this.attachment.wish.trim())) return false;
-    if (pointsAtSelection.test(words)) return true;
+    if (pointsAtSelection.test(words) || addsTo(summaryOf(selected), words)) return true;
     if (thingNamedIn(words)) return false;
     return (await this.conversation.classify(`Selected: ${selectionInWords(summaryOf(selected))}.\n${words}`)) === 'modify';
   }

@@ -56,8 +56,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const [only, other] = components;
         const obstacle = obstacleIn(editor);
         if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
-        const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
-        await this.assistant.conversation.step('Changing', what, () =>
+        const name = (things: readonly QZ_Component[]) =>
+          things.length === 1 ? `the ${kindTitleOf(things[0] as QZ_Component).toLowerCase()}` : `${things.length} things`;
+        const answer = await this.assistant.conversation.step('Changing', name(components), () =>
           changeComponents(components, words, { ...brand, ...(instructions && { instructions }) }, signal),
         );
         // Meanwhile others may have deleted it, or taken the right to edit from the user.
@@ -65,7 +66,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const left = components.filter(({ onPage }) => onPage);
         if (left.length === 0) return 'What was selected is no longer here.';
         this.noteMade(left.slice(0, 1));
-        return `I have changed ${what}.`;
+        // Of several the wish may have been about one.
+        const { made = [] } = (answer ?? {}) as { readonly made?: readonly QZ_Component[] };
+        return `I have changed ${name(other && made.length > 0 ? made : components)}.`;
       },
 
       show: ({ components }) => {
@@ -208,6 +211,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolean): string {
   const [only] = items;
   if (count === 0) return '';
-  if (items.length === 1 && only) return `Here is your ${thingOf(only.kind).label.toLowerCase()}.`;
+  if (items.length === 1 && only) {
+    const thing = thingOf(only.kind).label.replace(/^[A-Z]/, (letter) => letter.toLowerCase());
+    return `Here ${/^\w+s\b/.test(thing) ? 'are' : 'is'} your ${thing}.`;
+  }
   return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
 }
