@@ -174,6 +174,7 @@ test('three windows hear and see each other through the service, present, share 
     .dragTo(grace.locator('#qzShareWidgetCrop'), { sourcePosition: { x: 65, y: 65 }, targetPosition: { x: 325, y: 195 } });
   const stills = () => qz_main.editorController?.page?.childComponents.data.slice(8).map(({ width, height }) => [width, height]);
   await soon(() => ada.evaluate(stills)).toEqual([[160, 80]]);
+  expect(await ada.evaluate(lastLiesFree)).toBe(true);
   await shoot(grace, '5-shared');
   await press(grace, 'Record a clip and place it on the board (up to 10 minutes)');
   await soon(() => grace.locator('#qzShareWidgetRecTime').textContent()).not.toMatch(/^0:0[0-2]$/);
@@ -196,6 +197,16 @@ test('three windows hear and see each other through the service, present, share 
     await expect.poll(() => page.evaluate('liveTracks()')).toBe(0);
   }
 });
+
+/** Whether the newest component of the page covers no other. */
+function lastLiesFree(): boolean {
+  const all = qz_main.editorController?.page?.childComponents.data ?? [];
+  const last = all.at(-1);
+  if (!last) return false;
+  const isBeside = ({ x, y, width, height }: typeof last) =>
+    x >= last.x + last.width || last.x >= x + width || y >= last.y + last.height || last.y >= y + height;
+  return all.slice(0, -1).every(isBeside);
+}
 
 /** Grace reviews the board "Themes", whose owner Ada has another open in her workspace window. */
 async function openBoard() {

@@ -48,6 +48,10 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await press(ada, 'Members');
   await ada.getByText('2 online out of 2 members').waitFor();
   await shoot(ada, 'members');
+  // Nobody has let Grace see the members, but she knows who is there.
+  await press(grace, 'Members');
+  await grace.getByText('2 online', { exact: true }).waitFor();
+  await grace.keyboard.press('Escape');
   await press(ada, 'Go to view');
   const scaleOf = (page: Page) => page.evaluate(() => qz_main.editorController?.SCALE);
   await soon(async () => expect(await scaleOf(ada)).toBe(await scaleOf(grace)));

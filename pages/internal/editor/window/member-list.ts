@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
@@ -36,10 +37,10 @@ export async function showCollabPopup(editor: EditorController, anchor: HTMLElem
       <button class="qz-btn qz-grow" @click=${closing(() => cursors?.askForChat())}>${icon('message-dots')}Cursor chat<span class="qz-key">/</span></button>
     </div>`;
   const draw = () => {
-    const members = sortShareMembers(qz_main.rtc?.memberCollection.data ?? []);
+    const members = sortShareMembers(listedMembers(editor));
     const list = repeat(members, ({ id }) => id, row);
     render(
-      html`<strong role="status">${onlineCount(members)}</strong><ul class="qz-scroll">${list}</ul>${cursors ? tools() : nothing}`,
+      html`<strong role="status">${onlineCount(editor, members)}</strong><ul class="qz-scroll">${list}</ul>${cursors ? tools() : nothing}`,
       element,
     );
   };
@@ -48,14 +49,23 @@ export async function showCollabPopup(editor: EditorController, anchor: HTMLElem
   if (signal) qz_main.rtc?.events.addEventListener('presence', draw, { signal });
 }
 
+/** Who may not see the members of a project still sees with whom they are there. */
+export function listedMembers({ projectObj }: EditorController): readonly RoomMember[] {
+  const members = qz_main.rtc?.memberCollection.data ?? [];
+  return QZ_Permission.deny(projectObj, 'canViewMembers') ? members.filter(isOnline) : members;
+}
+
 /** The user, those who are online, then the others. */
 export function sortShareMembers(members: readonly RoomMember[]): RoomMember[] {
   const rank = (member: RoomMember) => (isMe(member) ? 0 : member.online ? 1 : 2);
   return members.toSorted((one, other) => rank(one) - rank(other));
 }
 
-export const onlineCount = (members: readonly RoomMember[]): string =>
-  `${members.filter(isOnline).length} online out of ${members.length} ${members.length === 1 ? 'member' : 'members'}`;
+function onlineCount({ projectObj }: EditorController, members: readonly RoomMember[]): string {
+  const online = `${members.filter(isOnline).length} online`;
+  if (QZ_Permission.deny(projectObj, 'canViewMembers')) return online;
+  return `${online} out of ${members.length} ${members.length === 1 ? 'member' : 'members'}`;
+}
 
 const isMe = ({ userid }: RoomMember) => QZ_UserSession.isUser(userid);
 const isOnline = (member: RoomMember) => member.online || isMe(member);

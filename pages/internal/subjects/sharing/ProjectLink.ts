@@ -6,7 +6,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { itemLinkURL } from './addresses.ts';
 import { EmbedBox } from './EmbedBox.ts';
 import { LinkEditor } from './LinkEditor.ts';
-import { associatedPublicPowerups, linkCaps, loadLinkPermissions, setItemPublic } from './links.ts';
+import { associatedPublicPowerups, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
 import { errorLine, linkHead, Steps } from './parts.ts';
 import type { Wording } from './wording.ts';
 
@@ -21,7 +21,7 @@ export class ProjectLink {
     private readonly words: Wording,
     private readonly redraw: () => void,
     /** Of the same workspace: pinned power-ups follow their drawing. */
-    private readonly siblings: () => QZ_Project[] = () => qz_main.atelionController?.selectedAtelion?.projects ?? [],
+    private readonly siblings: (item: QZ_Project) => QZ_Project[] | Promise<QZ_Project[]> = loadSiblings,
   ) {
     this.steps = new Steps(redraw);
   }
@@ -58,7 +58,7 @@ export class ProjectLink {
   }
 
   private async makeItemPublic(item: QZ_Project): Promise<void> {
-    const drawing = item.projectType === 'powerup' && this.siblings().find(({ id }) => id === item.category);
+    const drawing = item.projectType === 'powerup' && (await this.siblings(item)).find(({ id }) => id === item.category);
     if (drawing && !drawing.share)
       return alert(
         `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
@@ -68,7 +68,7 @@ export class ProjectLink {
   }
 
   private async removeItemLink(item: QZ_Project): Promise<void> {
-    const pinned = associatedPublicPowerups(item, this.siblings());
+    const pinned = associatedPublicPowerups(item, await this.siblings(item));
     const question =
       pinned.length > 0
         ? 'Removing this public link also removes the public link of its pinned powerups. Remove?'

@@ -31,6 +31,15 @@ export function linkCaps(item: QZ_Project) {
 export const associatedPublicPowerups = (item: QZ_Project, items: QZ_Project[]): QZ_Project[] =>
   items.filter((other) => item.projectType === 'uidrawing' && isPowerup(other) && other.category === item.id && other.share);
 
+/** What lies in the workspace of an item; nothing where that cannot be looked up. */
+export async function loadSiblings({ spaceId, company }: QZ_Project): Promise<QZ_Project[]> {
+  const open = qz_main.atelionController?.selectedAtelion;
+  if (open?.projects && open.id === spaceId) return open.projects;
+  if (!spaceId || spaceId === 'default') return [];
+  const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), spaceId, company, '', false, false).catch(() => null);
+  return answer?.projects.map((item) => new QZ_Project().cast(item)) ?? [];
+}
+
 export async function loadLinkPermissions(item: QZ_Project): Promise<void> {
   Object.assign(item, await QZ_ProjectManager.getProjectPublicPermissionObj(item.id, item.company));
 }

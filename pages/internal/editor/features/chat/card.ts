@@ -14,6 +14,7 @@ import { skeleton } from '#common/widgets/progress.ts';
 import type { Candidate } from '#subjects/mentions/mentions.ts';
 import type { RoomMember } from '../../room/RoomState.ts';
 import { dockHead } from '../../window/dock.ts';
+import { listedMembers } from '../../window/member-list.ts';
 import { spotOf } from './Pointer.ts';
 import type { TextChatController } from './TextChatController.ts';
 import { answerView, dateLabel, messageView, timeLabel } from './wording.ts';
@@ -21,7 +22,7 @@ import { answerView, dateLabel, messageView, timeLabel } from './wording.ts';
 /** What the chat shows in the dock. */
 export const cardOperations = {
   cardView(): unknown {
-    const members = qz_main.rtc?.memberCollection.data ?? [];
+    const members = listedMembers(this.editor);
     const showsMembers = this.screen === 'members';
     const snooze = `Turn ${this.toggleSnoozeMode ? 'off' : 'on'} Do-not-Disturb`;
     const tools = html`<button id="qzMembersOnlineLabel" class="qz-btn is-plain" @click=${() => this.toggleMembersScreen()}>

@@ -164,8 +164,10 @@ export const placementOperations = {
 const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
   one.y < other.y + other.height && one.y + one.height > other.y;
 
-/** Places at equal distances from `start`, from the first to the last one allowed. */
+/** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
 function placesAround(start: number, first: number, last: number, gap: number): number[] {
-  const begin = start - Math.floor((start - first) / gap) * gap;
-  return Array.from({ length: Math.max(0, Math.floor((last - begin) / gap) + 1) }, (_, index) => Math.round(begin + index * gap));
+  if (last < first) return [];
+  const nearest = Math.min(last, Math.max(first, start));
+  const begin = nearest - Math.floor((nearest - first) / gap) * gap;
+  return Array.from({ length: Math.floor((last - begin) / gap) + 1 }, (_, index) => Math.round(begin + index * gap));
 }
