@@ -74,14 +74,15 @@ export class DesignProperties {
     const palette = [...docColors(page), ...commonColors];
     const [first, other] = selected;
     if (!first) return this.sections.draw([...design.moreSections([]), ...pageSections(design, page, palette)]);
-    const own = other ? this.partsOf(selected, page, palette) : this.sectionsOf(selected, page, palette);
+    const isOneKind = /^(chart|table|map)$/.test(first.type) && selected.every(({ type }) => type === first.type);
+    const own = other && !isOneKind ? this.partsOf(selected, page, palette) : this.sectionsOf(selected, page, palette);
     const isLocked = stage.commands.haveFlag('locked');
     const rested = ([id, title, controls]: Section): Section => [id, title, html`<div class="design-locked" inert>${controls}</div>`];
     const drawn = this.sections.draw([
       ...[...design.moreSections(selected), ...own].map((each) => (isLocked ? rested(each) : each)),
       this.layout(selected),
     ]);
-    const rest = selected.some(({ type }) => !(PART_KINDS as readonly string[]).includes(type));
+    const rest = !isOneKind && selected.some(({ type }) => !(PART_KINDS as readonly string[]).includes(type));
     return [
       isLocked ? html`<p class="qz-quiet stage-panel-note">Unlock it to change it.</p>` : nothing,
       drawn,

@@ -5,7 +5,7 @@ import { typedNumber } from '#contract/numbers.ts';
 import { contrast, type ElementOf, type Fill } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';
-import { colorsOf, seriesCount } from '../drawing/charts/parts.ts';
+import { colorAt, colorsOf, seriesCount } from '../drawing/charts/parts.ts';
 import { countries } from '../drawing/world.ts';
 import { fillControls } from './fill-controls.ts';
 import type { Part } from './Part.ts';
@@ -82,7 +82,10 @@ export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly 
   const color = (index: number) =>
     part.property(
       (chart) => colorsOf(chart)[index] ?? '',
-      (value, chart) => ({ colors: colorsOf(chart).with(index, value) }),
+      // Another selected chart may have fewer.
+      (value, chart) => ({
+        colors: Array.from({ length: Math.max(colorsOf(chart).length, index + 1) }, (_, at) => (at === index ? value : colorAt(chart, at))),
+      }),
     );
   const controls = [
     labelled('Kind', dropDown('Kind', part.field<keyof typeof chartKinds>('kind'), chartKinds, wide)),
@@ -112,12 +115,21 @@ export function tableSections(part: Part<ElementOf<'table'>>, palette: readonly 
     (element) => element.header !== false,
     (isOn) => ({ header: isOn ? undefined : false }),
   );
+  const widths = part.words(
+    ({ widths = [] }) => widths.join(', '),
+    (text) => {
+      const shares = (readRows(text)[0] ?? []).map((share) => typedNumber(share) || 1);
+      return { widths: shares.length > 0 ? shares : undefined };
+    },
+  );
   const controls = [
     textArea('Cells', rows, { rows: 5, placeholder: 'Name, Team', ...wide }),
     switchBox('The first row is a head', header, wide),
     choice('Align', part.field<keyof typeof aligns>('align'), aligns, wide),
+    textField('Column widths', widths, { placeholder: '2, 1, 1', ...wide }),
     fontControl(part, fonts),
     numberBox('Size', part.field<number>('size'), { min: 1, max: 1000, icon: 'letter-t' }),
+    numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius' }),
     colorBox('Text colour', part.field<string>('color'), { palette }),
     fillControls('Ground', part.field<Fill>('fill'), { palette }),
     labelled('Every other row', colorBox('Every other row', part.field('stripe', ''), { palette, whenEmpty: 'None' })),
@@ -171,12 +183,24 @@ export function mapSections(part: Part<ElementOf<'map'>>, palette: readonly stri
     ({ style }) => style === 'dots',
     (isOn) => ({ style: isOn ? 'dots' : undefined }),
   );
+  const [map, another] = part.elements;
+  const colorOf = (code: string) =>
+    part.property(
+      ({ regions = [] }) => regions.find(({ id }) => id === code)?.color ?? '',
+      (color, { regions = [] }) => ({
+        regions: regions.map((region) => (region.id === code ? { ...region, color: color || undefined } : region)),
+      }),
+    );
+  const marked = (!another && map?.regions) || [];
   const controls = [
     textField('Shown part', focus, { placeholder: 'The whole world', ...wide }),
     textArea('Marked countries', regions, { rows: 4, placeholder: 'Spain, 10', ...wide }),
     labelled('Land', colorBox('Land', part.field<string>('land'), { palette }), false),
     labelled('Marked', colorBox('Marked', part.field<string>('color'), { palette }), false),
     labelled('Lowest value', colorBox('Lowest value', part.field('low', ''), { palette, whenEmpty: 'Paler' })),
+    marked.map(({ id }) =>
+      labelled(nameOf(id), colorBox(`Colour of ${nameOf(id)}`, colorOf(id), { palette, whenEmpty: 'As marked' }), false),
+    ),
     switchBox('As dots', dots, wide),
   ];
   return [['map', 'Map', controls]];

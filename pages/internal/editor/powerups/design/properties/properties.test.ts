@@ -28,6 +28,29 @@ const els = [
       { label: 'Summer', value: 2 },
     ],
   },
+  {
+    id: 'trend',
+    type: 'chart',
+    kind: 'area',
+    colors: ['#1c7ce2'],
+    x: 400,
+    y: 600,
+    w: 300,
+    h: 200,
+    data: [{ label: 'May', value: [1, 2] }],
+  },
+  {
+    id: 'prices',
+    type: 'table',
+    x: 40,
+    y: 850,
+    w: 300,
+    h: 100,
+    rows: [
+      ['Tea', '3'],
+      ['Cake', '4'],
+    ],
+  },
   { id: 'code', type: 'qr', data: 'https://quazel.example', x: 500, y: 400, w: 100, h: 100, color: '#bbbbbb' },
 ];
 
@@ -186,4 +209,19 @@ test.each([
   const preset = shadowPreset(kind, cleanEl({ type: 'shape', fill: 'none' }) as DesignElement, size);
   if (shadow) expect(preset).toMatchObject(shadow);
   else expect(preset).toBeUndefined();
+});
+
+test('each series has a colour of its own, and a further colour goes to charts that have fewer', async () => {
+  const { element } = await openSelected('chart', 'trend');
+  await panel.getByRole('textbox', { name: 'Colour 2', exact: true }).fill('#123456');
+  await userEvent.keyboard('{Enter}');
+  expect(element('chart')).toHaveProperty('colors.1', '#123456');
+  expect(element('trend')).toHaveProperty('colors', ['#1c7ce2', '#123456']);
+});
+
+test('the columns of a table are as wide as they are told', async () => {
+  const { element } = await openSelected('prices');
+  await panel.getByRole('textbox', { name: 'Column widths' }).fill('3, 1');
+  await userEvent.keyboard('{Enter}');
+  expect(element('prices')).toMatchObject({ widths: [3, 1] });
 });

@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { fontField } from '#common/fonts/font-field.ts';
-import { choice, dropDown, numberBox, slider, toggleButton } from '#common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox, slider, toggleButton } from '#common/widgets/controls.ts';
 import { type ElementOf, type Fill, FONT_NAME } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Labelled } from '../drawing/text/fonts.ts';
@@ -56,11 +56,17 @@ export function textSections(part: Part<ElementOf<'text'>>, palette: readonly st
     ({ ls = 0 }) => Math.round(ls * 1000) / 10,
     (share) => ({ ls: share / 100 }),
   );
+  const accent = part.property(
+    ({ accent = '' }) => accent,
+    (color) => ({ accent: color || undefined }),
+  );
   const controls = [
     fontControl(part, fonts),
     numberBox('Size', part.field<number>('size'), { min: 1, max: 4000, icon: 'letter-t' }),
     dropDown('Weight', weight, weights),
     fillControls('Colour', fill, { palette, isForLetters: true }),
+    labelled('Highlights, bullets and numbers', colorBox('Highlight colour', accent, { palette, whenEmpty: 'As the text' })),
+    html`<p class="qz-quiet is-wide">Write **bold**, *italic* and ==highlighted== words.</p>`,
     choice('Align', part.field<keyof typeof aligns>('align'), aligns, { width: 'wide' }),
     html`<div class="qz-line is-wide">
       ${toggleButton('Italic', flag('italic'), 'italic')}${toggleButton('Underline', flag('deco', 'underline'), 'underline')}

@@ -84,13 +84,14 @@ export class ThemesPanel {
     return isLocked ? [note('Unlock it to change it.'), html`<div inert>${drawn}</div>`] : drawn;
   }
 
-  private sectionsOf({ sectionsFor, signature, tile }: Engine, selected: readonly DesignElement[]) {
-    const bg = this.design.page?.bg;
+  private sectionsOf({ groundOf, sectionsOn, signature, tile }: Engine, selected: readonly DesignElement[]) {
+    const { page } = this.design;
+    if (!page) return [];
+    const bg = groundOf(page, selected);
     const key = JSON.stringify([signature(selected), selected.map(({ id }) => id), bg, fontLoads()]);
     if (this.drawn?.key === key) return this.drawn.sections;
-    const sections = sectionsFor(selected).map((section) => {
-      const draw = (theme: Theme, index: number) =>
-        tile(theme, bg === 'none' ? undefined : bg, tileWidth, tileHeight, `${section.id}${index}`);
+    const sections = sectionsOn(page, selected).map((section) => {
+      const draw = (theme: Theme, index: number) => tile(theme, bg, tileWidth, tileHeight, `${section.id}${index}`);
       for (const theme of section.themes) loadFonts(fontSpecs({ els: [...theme.els] }));
       return [section, section.themes.map(draw)] as const;
     });

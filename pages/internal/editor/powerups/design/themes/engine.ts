@@ -1,3 +1,3 @@
 /** All that the first look at themes brings. */
-export { sectionsFor } from './kinds.ts';
+export { groundOf, sectionsOn } from './on-page.ts';
 export { signature, tile } from './tile.ts';

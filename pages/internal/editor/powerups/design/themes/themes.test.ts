@@ -2,8 +2,9 @@ import { array, assert, constantFrom, integer, property, record } from 'fast-che
 import { expect, test } from 'vitest';
 import { changes, cleanDoc, cleanEl, type DesignElement, pageOf } from '#contract/powerups/design.ts';
 import { kinds, sectionsFor } from './kinds.ts';
+import { sectionsOn } from './on-page.ts';
 import { PALETTES, paint, roleOf } from './palettes.ts';
-import { backdropOf } from './reading.ts';
+import { backdropOf, leastContrast } from './reading.ts';
 import { signature, tile } from './tile.ts';
 import { fontSetThemes, type ThemeSection } from './toolkit.ts';
 import { walkColors } from './walk-colors.ts';
@@ -131,6 +132,15 @@ test('pale boxes stay pale in other colours, and their words dark', () => {
   const els = [box, { ...box, id: 'b', x: 400 }, make({ id: 'c', type: 'text', text: 'Goals', color: '#1f2937' })];
   const [first, , words] = named(sectionsFor(els), 'Sea')?.els ?? [];
   expect([Reflect.get(first ?? {}, 'fill'), Reflect.get(words ?? {}, 'color')]).toEqual(['#0b6e9922', '#111111']);
+});
+
+test.each(['#111827', '#1c7ce2', '#ffffff', '#fde68a'])('no theme makes words vanish on a page in %s', (bg) => {
+  const title = make({ type: 'text', text: 'Sale', size: 90, color: '#ffffff' });
+  const page = { id: 'p', w: 1080, h: 1080, bg, els: [title] };
+  const [, colors] = sectionsOn(page, [title]);
+  const contrasts = colors?.themes.map(({ els }) => leastContrast(Reflect.get(els[0] ?? {}, 'color'), [bg])) ?? [];
+  expect(contrasts.length).toBeGreaterThan(5);
+  expect(Math.min(...contrasts)).toBeGreaterThanOrEqual(3);
 });
 
 test('all that is called a colour belongs to letters and lines, and the stops of a gradient do not', () => {

@@ -1,7 +1,7 @@
 import { type Markup, none } from '../markup.ts';
 import { bars, columns, manyColumns } from './columns.ts';
 import { areas, heatmap, progress, scatter, treeMap, waffle } from './fields.ts';
-import type { Chart } from './parts.ts';
+import { type Chart, seriesCount } from './parts.ts';
 import { pieces, radar, ring } from './rounds.ts';
 
 /** Its texts are no higher than the rows that they stand in. */
@@ -10,7 +10,7 @@ const inRows = (draw: (chart: Chart) => Markup) => (chart: Chart) =>
 
 const kinds: Readonly<Record<string, (chart: Chart) => Markup>> = {
   bar: inRows(bars),
-  column: columns,
+  column: (chart) => (seriesCount(chart) > 1 ? manyColumns : columns)(chart),
   area: areas,
   pie: inRows(pieces),
   donut: inRows(pieces),

@@ -81,46 +81,44 @@ export function manyColumns(chart: Chart): Markup {
   return join([legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7), ...bars, labelsBelow(chart)]);
 }
 
-/** From left to right, each with its label before it and its value after it. */
+/** From left to right, each with its label before it and its value after it; those of several series below each other. */
 export function bars(chart: Chart): Markup {
   const { x, y, w, h, data, size, font } = chart;
-  const widest = (texts: string[], weight: number) => Math.max(0, ...texts.map((text) => measure(text, { font, size, weight })));
+  const count = seriesCount(chart);
+  const top = count > 1 ? size * 1.8 : 0;
+  const row = (h - top) / data.length;
+  const height = (row * 0.62) / count;
+  const valueLook = { size: count > 1 ? Math.min(size, height * 0.95) : size, weight: 700 };
+  const widest = (texts: string[], look: object) => Math.max(0, ...texts.map((text) => measure(text, { font, size, ...look })));
   const longest = widest(
     data.map(({ label }) => label),
-    400,
+    { weight: 400 },
   );
   const labelRoom = Math.min(w * 0.35, longest);
   const before = chart.labels === false ? 0 : labelRoom + size * 0.7;
-  const after =
-    chart.values === false
-      ? 0
-      : widest(
-          data.map((datum) => valueText(chart, firstOf(datum))),
-          700,
-        ) +
-        size * 0.5;
-  const [least, most] = rangeOf(chart, data.map(firstOf));
+  const values = data.flatMap(valuesOf);
+  const valueRoom = widest(
+    values.map((value) => valueText(chart, value)),
+    valueLook,
+  );
+  const after = chart.values === false ? 0 : valueRoom + size * 0.5;
+  const [least, most] = rangeOf(chart, values);
   const room = Math.max(1, w - before - after);
   const at = (value: number) => x + before + ((clamp(value, least, most) - least) / (most - least)) * room;
-  const row = h / data.length;
-  return join(
-    data.flatMap((datum, index) => {
-      const [middle, value] = [y + (index + 0.5) * row, firstOf(datum)];
+  const rows = data.flatMap((datum, index) => {
+    const middle = y + top + (index + 0.5) * row;
+    const own = valuesOf(datum).flatMap((value, series) => {
       const [left, right] = [Math.min(at(0), at(value)), Math.max(at(0), at(value))];
-      const height = row * 0.62;
-      const bar = {
-        x: left,
-        y: middle - height / 2,
-        width: right - left,
-        height,
-        rx: Math.min(height * 0.18, (right - left) / 2),
-        fill: colorAt(chart, index),
-      };
+      const from = middle + (series - count / 2) * height;
+      const rx = Math.min(height * 0.18, (right - left) / 2);
+      const bar = { x: left, y: from, width: right - left, height: count > 1 ? height * 0.92 : height, rx };
+      const look = { anchor: 'start', mid: true, ...valueLook } as const;
       return [
-        before ? roomyText(chart, x, middle, datum.label, labelRoom, { anchor: 'start', mid: true }) : none,
-        right > left ? tag('rect', bar) : none,
-        after ? chartText(chart, right + size * 0.4, middle, valueText(chart, value), { anchor: 'start', mid: true, weight: 700 }) : none,
+        right > left ? tag('rect', { ...bar, fill: colorAt(chart, count > 1 ? series : index) }) : none,
+        after ? chartText(chart, right + size * 0.4, from + height / 2, valueText(chart, value), look) : none,
       ];
-    }),
-  );
+    });
+    return [before ? roomyText(chart, x, middle, datum.label, labelRoom, { anchor: 'start', mid: true }) : none, ...own];
+  });
+  return join([count > 1 ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none, ...rows]);
 }

@@ -11,7 +11,18 @@ const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308
 
 /** The colour of a thing by its place. */
 export const colorAt = (chart: Chart, index: number): string => colorsOf(chart)[index % colorsOf(chart).length] as string;
-export const colorsOf = ({ colors = palette }: Chart): readonly string[] => colors;
+
+/** Those that have a colour for each series, and not for each label. */
+const isBySeries = ({ kind }: Chart) => /^(bar|column|area|grouped|stacked|radar)$/.test(kind);
+
+/** Series that were given no colour of their own take one that no other has. */
+export function colorsOf(chart: Chart): readonly string[] {
+  const { colors = palette } = chart;
+  const missing = isBySeries(chart) ? seriesCount(chart) - colors.length : 0;
+  if (missing <= 0) return colors;
+  const others = palette.filter((color) => !colors.includes(color));
+  return [...colors, ...Array.from({ length: missing }, (_, index) => others[index % others.length] as string)];
+}
 
 /** The unfilled part. */
 export const trackOf = ({ track = '#e5e7eb' }: Chart): string => track;

@@ -73,8 +73,16 @@ export function fitTextHeights({ els }: Pick<DesignPage, 'els'>): void {
   }
 }
 
-const paragraphsOf = ({ text, upper }: TextElement): Run[][] =>
-  text.split('\n').map((paragraph) => runsOf(upper ? paragraph.toUpperCase() : paragraph));
+/** What is marked may go on in the next paragraph. */
+function paragraphsOf({ text, upper }: TextElement): Run[][] {
+  const paragraphs: Run[][] = [[]];
+  for (const run of runsOf(upper ? text.toUpperCase() : text))
+    for (const [index, t] of run.t.split('\n').entries()) {
+      if (index > 0) paragraphs.push([]);
+      if (t) paragraphs.at(-1)?.push({ ...run, t });
+    }
+  return paragraphs;
+}
 
 function indentOf({ list, size, ...face }: TextElement, count: number): number {
   if (!list) return 0;

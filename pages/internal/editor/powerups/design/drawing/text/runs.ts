@@ -6,17 +6,68 @@ export interface Run {
   a?: true;
 }
 
-/** Splits a paragraph at its marks: `**` switches bold on and off, `*` italic, and `==` the accent. */
-export function runsOf(paragraph: string): Run[] {
-  const [runs, is]: [Run[], { b: boolean; i: boolean; a: boolean }] = [[], { b: false, i: false, a: false }];
-  for (const piece of paragraph.split(/(\*\*|\*|==)/)) {
-    if (piece === '**') is.b = !is.b;
-    else if (piece === '*') is.i = !is.i;
-    else if (piece === '==') is.a = !is.a;
-    else if (piece) runs.push({ t: piece, ...(is.b && { b: true }), ...(is.i && { i: true }), ...(is.a && { a: true }) });
+interface Mark {
+  readonly sign: string;
+  readonly at: number;
+  readonly end: number;
+}
+
+const styles = { '**': 'b', '*': 'i', '==': 'a' } as const;
+
+/**
+ * Splits a text at its marks: `**` switches bold on and off, `*` italic, and `==` the accent. A mark that nothing closes is a sign like
+ * any other, as in "20 % off*" and "2 * 3", and so is one after a backslash.
+ */
+export function runsOf(text: string): Run[] {
+  const marks = Array.from(
+    text.matchAll(/\\[*=]|\*\*|\*|==/g),
+    ({ 0: sign, index }): Mark => ({ sign, at: index, end: index + sign.length }),
+  );
+  const pairs = pairsOf(text, marks);
+  const runs: Run[] = [];
+  const style: Pick<Run, 'b' | 'i' | 'a'> = {};
+  let [words, from] = ['', 0];
+  const finish = () => {
+    if (words) runs.push({ t: words, ...style });
+    words = '';
+  };
+  for (const mark of marks) {
+    words += text.slice(from, mark.at);
+    from = mark.end;
+    if (!pairs.has(mark)) {
+      words += mark.sign.replace('\\', '');
+      continue;
+    }
+    finish();
+    const key = styles[mark.sign as keyof typeof styles];
+    if (style[key]) delete style[key];
+    else style[key] = true;
   }
+  words += text.slice(from);
+  finish();
   return runs;
 }
 
+/** Those that open or close something. They sit against its words. */
+function pairsOf(text: string, marks: readonly Mark[]): ReadonlySet<Mark> {
+  const pairs = new Set<Mark>();
+  const opened = new Map<string, Mark>();
+  const isWord = (at: number) => /\S/.test(text[at] ?? '');
+  for (const mark of marks) {
+    const { sign, at, end } = mark;
+    const first = opened.get(sign);
+    const isTimes = sign === '*' && /\d\*\d/.test(text.slice(at - 1, end + 1));
+    if (sign.startsWith('\\') || isTimes) continue;
+    if (first && first.end < at && isWord(at - 1)) {
+      pairs.add(first).add(mark);
+      opened.delete(sign);
+    } else if (!first && isWord(end)) opened.set(sign, mark);
+  }
+  return pairs;
+}
+
 /** The words without the marks. */
-export const plainText = (text: string): string => text.replace(/\*\*|\*|==/g, '');
+export const plainText = (text: string): string =>
+  runsOf(text)
+    .map(({ t }) => t)
+    .join('');

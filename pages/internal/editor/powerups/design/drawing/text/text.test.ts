@@ -23,7 +23,17 @@ test.each([
       { t: ' three', b: true },
     ],
   ],
-  ['a****b', [{ t: 'a' }, { t: 'b' }]],
+  [
+    '**a****b**',
+    [
+      { t: 'a', b: true },
+      { t: 'b', b: true },
+    ],
+  ],
+  ['20 % off*', [{ t: '20 % off*' }]],
+  ['2 * 3 = 6, 2*3*4 = 24, a == b', [{ t: '2 * 3 = 6, 2*3*4 = 24, a == b' }]],
+  ['**Hotel** ****', [{ t: 'Hotel', b: true }, { t: ' ****' }]],
+  [String.raw`\*not leaning\*`, [{ t: '*not leaning*' }]],
 ])('the runs of %s', (paragraph, runs) => {
   expect(runsOf(paragraph)).toEqual(runs);
 });
