@@ -1,9 +1,13 @@
 import { z } from 'zod';
 
-const id = z.int().min(0).max(9999);
+const anyId = z.int().min(0).max(9999);
 
-/** What a model changes in so many numbered lines, the longest of which has `length` letters. Everything that it does not name stays as it is. */
-export function changesOf(count: number, length: number) {
+/**
+ * What a model changes in so many numbered lines, the longest of which has `length` letters. Everything that it does not name stays as it is.
+ * Where it sees only some of the lines, it can name no others than those `ids`.
+ */
+export function changesOf(count: number, length: number, ids: readonly number[] = []) {
+  const id = ids.length > 0 ? z.literal([0, ...ids]) : anyId;
   const text = z
     .string()
     .min(1)

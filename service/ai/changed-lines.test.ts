@@ -13,7 +13,14 @@ async function change(name: string, present: object, changes: LineChanges['chang
     throw new Error('Nobody asks this of a short one');
   };
   const lines = writer.changes.read(structuredClone(present));
-  const asked = { words, room: 9000, ask: async () => ({ title, changes }), rewrite: unasked, isAboutAll: unasked };
+  const asked = {
+    words,
+    room: 9000,
+    ask: async () => ({ title, changes }),
+    rewrite: unasked,
+    isAboutAll: unasked,
+    isSmall: async () => false,
+  };
   const { changed } = await changeInPortions(lines, asked);
   const reply = writer.changes.write(changed, structuredClone(present), words);
   return JSON.parse(String(Object.values((await writer.finish?.(reply)) ?? reply)[0]));
@@ -111,6 +118,17 @@ test('rows of a journey come, go and get other names, with all that they hold', 
   expect(contentOf(Object.values(after.sections.at(-1)?.items ?? {})[0])).toBe('<p>5 €</p>');
 });
 
+test('a cell that speaks of another row of a journey is about that row', async () => {
+  const present = journeyOf([{ stage: 'Pay', does: 'Looks', meets: [], hinders: 'Rain', idea: '', feels: 1 }]);
+  const [does] = present.sections;
+  const after: Journey = await change('journey', present, [
+    { do: 'add', after: 10, text: 'Row: Costs' },
+    { do: 'write', id: 1, text: 'Costs: 5 €' },
+  ]);
+  expect(after.sections[0]).toEqual(does);
+  expect(contentOf(Object.values(after.sections.at(-1)?.items ?? {})[0])).toBe('<p>5 €</p>');
+});
+
 test('a new title of a mind map stands in its middle', async () => {
   const root = { id: 'r', topic: 'Bees', children: [] };
   expect((await change('mindmap', { nodeData: root }, [], '', 'Bienen')).nodeData).toEqual({ ...root, topic: 'Bienen' });
@@ -121,6 +139,35 @@ test('where a wish names what is to go, a model that counts wrongly takes away t
   expect((await change('wheel', { title: '', options }, [{ do: 'remove', id: 2 }], 'without the bear')).options).toEqual(options.slice(1));
   const more = [1, 2, 3].map((id) => ({ do: 'remove' as const, id }));
   expect((await change('wheel', { title: '', options }, more, 'without the bear')).options).toEqual(options.slice(1));
+});
+
+test('a model that counts one line too many has renamed the first alone; two lines may trade places', async () => {
+  const options = ['Bear', 'School', 'Film', 'Book'];
+  const moved = ['Prologue', 'Bear', 'School', 'Film'].map((text, index) => ({ do: 'write' as const, id: index + 1, text }));
+  expect((await change('wheel', { title: '', options }, moved)).options).toEqual(['Prologue', ...options.slice(1)]);
+  const traded = ['School', 'Bear'].map((text, index) => ({ do: 'write' as const, id: index + 1, text }));
+  expect((await change('wheel', { title: '', options }, traded)).options).toEqual(['School', 'Bear', 'Film', 'Book']);
+});
+
+test('a small model that changes what a wish does not name is shown only what it names', async () => {
+  const lines = ['Honey', 'Wax', 'Wasp'].map((text) => ({ text }));
+  const shown: string[][] = [];
+  const { changed } = await changeInPortions(
+    { title: '', lines },
+    {
+      words: 'rename Wasp to Hornet',
+      room: 900,
+      isSmall: async () => true,
+      isAboutAll: async () => false,
+      rewrite: async (all) => all,
+      async ask(_, seen) {
+        shown.push(Array.from(seen, ({ text }) => text));
+        return { title: null, changes: [{ do: 'write', id: seen.size > 1 ? 1 : 3, text: 'Hornet' }] };
+      },
+    },
+  );
+  expect(shown).toEqual([['Honey', 'Wax', 'Wasp'], ['Wasp']]);
+  expect(changed.lines.map(({ text }) => text)).toEqual(['Honey', 'Wax', 'Hornet']);
 });
 
 test('what is taken away and written again beside it stays the same thing', async () => {

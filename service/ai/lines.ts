@@ -83,9 +83,14 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes:
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }
 
+const colourMark = /^(\w+ colour: (?=#)|Colours: )/i;
+
+/** "Accent colour: #1f2933" is about what has that colour, whichever line it is given for. */
+export const isColour = (text: string): boolean => colourMark.test(text);
+
 /** A colour stands behind its name: a small model says that right, and the number of the line wrong. */
 function colourMeant(lines: readonly Line[], ids: readonly number[], change: LineChanges['changes'][number]): typeof change {
-  const [name] = change.do === 'write' || change.do === 'add' ? (/^(\w+ colour: (?=#)|Colours: )/i.exec(change.text) ?? []) : [];
+  const [name] = change.do === 'write' || change.do === 'add' ? (colourMark.exec(change.text) ?? []) : [];
   const id = ids[lines.findIndex(({ text }) => name && text.startsWith(name))];
   return id && 'text' in change ? { do: 'write', id, text: change.text } : change;
 }

@@ -1,6 +1,7 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { Refusal } from '../Refusal.ts';
-import { changeLines, isHeading, linesById } from './lines.ts';
+import { changeLines, isColour, isHeading, linesById } from './lines.ts';
+import { likeness, namedIn, wordsIn } from './naming.ts';
 import type { Line, Lines } from './writer.ts';
 
 /** So much a small model changes at once without losing count. */
@@ -15,6 +16,8 @@ export interface LinesAsked {
   ask(lines: Lines, shown: ReadonlySet<Line>): Promise<LineChanges>;
   /** Has it write every line anew. */
   rewrite(lines: Lines): Promise<Lines>;
+  /** Whether the model is one that loses count. */
+  isSmall(): Promise<boolean>;
   /** Whether the words are about every line, as a translation is, or only about some. */
   isAboutAll(): Promise<boolean>;
   /** How many lines are done. */
@@ -30,11 +33,8 @@ export interface LinesChanged {
 /** Has lines changed as the user asks. What is about every line of a long document is asked in portions. */
 export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise<LinesChanged> {
   const portions = portionsOf(lines.lines);
-  const isShort = portions.length < 2;
-  if (isShort || !(await asked.isAboutAll())) {
-    const changes = await asked.ask(lines, isShort ? new Set(lines.lines) : nearWords(lines.lines, asked));
-    return { changed: changeLines(lines, asMeant(lines, changes, asked.words)), left: [] };
-  }
+  const changes = portions.length < 2 ? await changeFew(lines, asked) : await changeMany(lines, asked);
+  if (changes) return { changed: changeLines(lines, asMeant(lines, changes, asked.words)), left: [] };
   const changed: Line[] = [];
   const left: Line[] = [];
   let { title } = lines;
@@ -57,6 +57,29 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
   return { changed: { title, lines: changed }, left };
 }
 
+/** Nothing where every line is to be written anew: naming them one by one, a small model loses count, or does not begin. */
+async function changeFew(lines: Lines, asked: LinesAsked): Promise<LineChanges | undefined> {
+  const answer = await askFor(lines, new Set(lines.lines), asked);
+  const written = answer.changes.filter((change) => change.do === 'write').length;
+  const isOfAll = answer.changes.length === 0 || (written > 2 && written > lines.lines.length / 2);
+  return isOfAll && (await asked.isSmall()) && (await asked.isAboutAll()) ? undefined : answer;
+}
+
+const changeMany = async (lines: Lines, asked: LinesAsked): Promise<LineChanges | undefined> =>
+  (await asked.isAboutAll()) ? undefined : askFor(lines, nearWords(lines.lines, asked), asked);
+
+/** A small model finds the words for a line, and miscounts which one it is. Where the wish names others, it sees only those. */
+async function askFor(lines: Lines, shown: ReadonlySet<Line>, asked: LinesAsked): Promise<LineChanges> {
+  const changes = await asked.ask(lines, shown);
+  const named = namedIn(lines.lines, asked.words);
+  const byId = linesById(lines.lines);
+  const isBeside = changes.changes.some((change) => {
+    const line = 'id' in change && change.do !== 'shift' && byId.get(change.id);
+    return line && !named.has(line) && !(change.do === 'write' && isColour(change.text));
+  });
+  return named.size > 0 && isBeside && (await asked.isSmall()) ? asked.ask(lines, named) : changes;
+}
+
 const lettersOf = (lines: readonly Line[]) => lines.reduce((sum, { text }) => sum + text.length + 5, 0);
 
 function portionsOf(lines: readonly Line[]): Line[][] {
@@ -69,20 +92,10 @@ function portionsOf(lines: readonly Line[]): Line[][] {
   return portions;
 }
 
-const wordsIn = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];
-
-/** How many words of a wish a line has, also where they only begin alike: "bears" names the bear. */
-function likeness(line: Line, words: string): number {
-  const wanted = wordsIn(words).filter((word) => word.length > 2);
-  const isAlike = (one: string, other: string) =>
-    one === other || (one.length > 3 && other.length > 3 && one.slice(0, 4) === other.slice(0, 4));
-  return wordsIn(line.text).filter((word) => wanted.some((each) => isAlike(word, each))).length;
-}
-
 /** All lines, as far as there is room; else those that have something to do with the words, with their headings, and then the last and the first. */
 function nearWords(lines: readonly Line[], { words, room }: LinesAsked): ReadonlySet<Line> {
   if (lettersOf(lines) <= room) return new Set(lines);
-  const weights = new Map(lines.map((line) => [line, likeness(line, words)] as const));
+  const weights = new Map(lines.map((line) => [line, likeness(line.text, words)] as const));
   const weightOf = (line: Line) => weights.get(line) ?? 0;
   const named = lines.filter((line) => weightOf(line) > 0).sort((one, other) => weightOf(other) - weightOf(one));
   const ends = lines.toReversed().flatMap((line, index) => [line, lines[index] as Line]);
@@ -97,7 +110,19 @@ function nearWords(lines: readonly Line[], { words, room }: LinesAsked): Readonl
 }
 
 const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges =>
-  asAdded(lines, asNamed(lines, asWritten(lines, changes), words), words);
+  asAdded(lines, asNamed(lines, asWritten(lines, withoutCopies(lines, changes)), words), words);
+
+/** A small model that begins with a line of its own copies all others to the next number. Two that trade places are meant so. */
+function withoutCopies({ lines }: Lines, { title, changes }: LineChanges): LineChanges {
+  const byId = linesById(lines);
+  const written = new Map(changes.flatMap((change) => (change.do === 'write' ? [[byId.get(change.id), change.text.trim()] as const] : [])));
+  const isTrade = [...written.keys()].every((line) => [...written.values()].includes(line?.text.trim() ?? ''));
+  const isCopy = (change: (typeof changes)[number]) => {
+    const at = change.do === 'write' ? lines.indexOf(byId.get(change.id) as Line) : -1;
+    return change.do === 'write' && [at - 1, at + 1].some((index) => lines[index]?.text.trim() === change.text.trim());
+  };
+  return { title, changes: written.size < 2 || isTrade ? changes : changes.filter((change) => !isCopy(change)) };
+}
 
 /** One that goes, and comes again beside it with the same name, has only changed. */
 function asWritten({ lines }: Lines, { title, changes }: LineChanges): LineChanges {
@@ -138,7 +163,7 @@ function asAdded({ lines }: Lines, { title, changes }: LineChanges, words: strin
 /** A small model that takes a line away may count wrongly, or go on with those below. Where the wish names what is to go, that goes. */
 function asNamed({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
   const byId = linesById(lines);
-  const named = new Set([...byId].flatMap(([id, line]) => (likeness(line, words) > 0 ? id : [])));
+  const named = new Set([...byId].flatMap(([id, line]) => (likeness(line.text, words) > 0 ? id : [])));
   const removed = changes.flatMap((change) => (change.do === 'remove' ? change.id : []));
   const [only] = named;
   if (removed.length === 0 || named.size === 0) return { title, changes };

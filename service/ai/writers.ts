@@ -6,7 +6,7 @@ import { changesOf, reach, rewritten } from '#contract/ai/changes.ts';
 import { name as label, sentence } from '#contract/ai/limits.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
-import { numbered } from './lines.ts';
+import { linesById, numbered } from './lines.ts';
 import type { Asked, Example, FillRequest, Model } from './Model.ts';
 import { changeInPortions, type LinesAsked } from './portions.ts';
 import type { Settings } from './servers.ts';
@@ -78,7 +78,8 @@ async function replyOf(model: Model, name: string, writer: ContentWriter, reques
 }
 
 /** A model with a small context is small itself, and minds few lines at once. Another one reads as many letters as it has tokens. */
-const roomIn = (context: number) => (context > 8192 ? context : 900);
+const isSmall = (context: number) => context <= 8192;
+const roomIn = (context: number) => (isSmall(context) ? 900 : context);
 
 async function changeByLines(
   model: Model,
@@ -98,7 +99,8 @@ async function changeByLines(
     async ask(all, shown) {
       const told = await wordsFor('changes', request, numbered(all, shown));
       const longest = Math.max(0, ...Array.from(shown, ({ text }: Line) => text.length));
-      const { answer } = await model.fill(changesOf(shown.size, longest), { ...told, instructions: told.instructions + urge });
+      const ids = shown.size < all.lines.length ? [...linesById(all.lines)].flatMap(([id, line]) => (shown.has(line) ? id : [])) : [];
+      const { answer } = await model.fill(changesOf(shown.size, longest, ids), { ...told, instructions: told.instructions + urge });
       return answer;
     },
     async rewrite({ title, lines }) {
@@ -112,6 +114,7 @@ async function changeByLines(
       });
       return { title: answer.title || title, lines: changed };
     },
+    isSmall: async () => isSmall(context || (await model.context(request))),
     async isAboutAll() {
       const { instructions, examples } = await instructionsOf('reach');
       const { answer } = await model.fill(reach, { instructions, examples, words, signal, model: request.model });
@@ -133,7 +136,7 @@ async function changeByLines(
 
 /** What stands before the words of a line, as its levels and ticks, is no matter of who writes them anew. */
 const inForm = (text: string, before: string) => {
-  const form = /^(?:[>#\s]|\[.\] )*/;
+  const form = /^(?:[>#\s]|-+(?=>)|\[.\] )*/;
   return (form.exec(before)?.[0] ?? '') + text.replace(form, '');
 };
 

@@ -89,10 +89,13 @@ export default writer({
         }
         const stageId = map.stages.at(-1)?.id;
         const { name, words } = readCell(text, known?.section);
-        const section =
-          map.sections.find(({ id }) => id === known?.section?.id) ?? map.sections.find((each) => isSameText(each.name, name));
+        const own = map.sections.find(({ id }) => id === known?.section?.id);
+        const named = map.sections.find((each) => isSameText(each.name, name));
+        // A small model miscounts: what it calls by the name of another row is about that.
+        const isOwn = own && [own, known?.section].some((each) => isSameText(each?.name, name));
+        const section = isOwn ? own : (named ?? own);
         if (!stageId || !section) continue;
-        said.get(stageId)?.add(section.id);
+        for (const { id } of [section, own ?? section]) said.get(stageId)?.add(id);
         const isUntouched = known?.stage?.id === stageId && text === cellLine(known.section ?? section, stageId);
         if (!isUntouched && wordsOf(section, stageId) !== words) writeWords(map, section, stageId, words);
       }

@@ -8,22 +8,29 @@ export function buildDataContext(text: string, fileName: string): string {
   const rows = readRows(text.replace(/^\uFEFF/, '')).filter((row) => row.some((cell) => cell.trim()));
   const [head = [], ...data] = rows;
   if (data.length === 0 || !head.some((name) => name.trim())) return '';
-  const columns = head
-    .slice(0, 20)
-    .map((name, index) => `${name.trim() || `Column ${index + 1}`}${rangeOf(data.map((row) => row[index] ?? ''))}`);
+  const numberOf = numbersIn(data.flat());
+  const numbersOf = (column: number) => data.flatMap((row) => (row[column]?.trim() ? numberOf(row[column]) : []));
+  const columns = head.slice(0, 20).map((name, index) => `${name.trim() || `Column ${index + 1}`}${rangeOf(numbersOf(index))}`);
   const sample = data.slice(0, shownRows).map((row) =>
     row
       .slice(0, 20)
-      .map((cell) => (/[.,]/.test(cell) ? String(parseNumber(cell) ?? cell) : cell).trim().slice(0, 40))
+      .map((cell) => (/[.,]/.test(cell) ? String(numberOf(cell) ?? cell) : cell).trim().slice(0, 40))
       .join(' | '),
   );
   return [`Data of the file ${fileName}, ${data.length} rows:`, ...columns, '', head.slice(0, 20).join(' | '), ...sample].join('\n');
 }
 
-function rangeOf(cells: readonly string[]): string {
-  const filled = cells.map((cell) => cell.trim()).filter(Boolean);
-  const numbers = filled.flatMap((cell) => parseNumber(cell) ?? []);
-  if (filled.length === 0 || numbers.length < filled.length) return '';
+/** Where decimals follow a comma, "1.234" is more than a thousand. */
+function numbersIn(cells: readonly string[]): typeof parseNumber {
+  const isIn = (form: RegExp) => cells.some((cell) => form.test(cell.trim()));
+  if (!isIn(/^\D?[\d.]*\d,\d{1,2}\D*$/) || isIn(/^\D?\d+\.\d{1,2}\D*$/)) return parseNumber;
+  return (cell) => parseNumber(/^\D?\d{1,3}(?:\.\d{3})+\D*$/.test(cell.trim()) ? cell.replaceAll('.', '') : cell);
+}
+
+/** Nothing for a column that also has texts. */
+function rangeOf(found: readonly (number | undefined)[]): string {
+  const numbers = found.filter((number) => number !== undefined);
+  if (numbers.length === 0 || numbers.length < found.length) return '';
   const short = (value: number) => String(Number(value.toPrecision(5)));
   let [least, most, sum] = [Infinity, -Infinity, 0];
   for (const number of numbers) [least, most, sum] = [Math.min(least, number), Math.max(most, number), sum + number];

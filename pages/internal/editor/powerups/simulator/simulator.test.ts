@@ -219,7 +219,7 @@ test.each<[number, string | undefined, string]>([
 
 test('a table of sales is told to the AI, and a text is none', () => {
   expect(buildDataContext('month;sales\nMay;10\nJune;30', 'shop.csv')).toContain('sales: from 10 to 30, on average 20, last 30');
-  expect(buildDataContext('month;sales\nMay;1.234,50\nJune;35,5', 'shop.csv')).toContain('sales: from 35.5 to 1234.5');
+  expect(buildDataContext('month;sales\nMay;1.234,50\nJune;35,5\nJuly;2.500', 'shop.csv')).toContain('sales: from 35.5 to 2500,');
   expect(['', 'month,sales\n', '\n\n'].map((text) => buildDataContext(text, 'a.csv'))).toEqual(['', '', '']);
 });
 
