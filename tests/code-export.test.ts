@@ -17,7 +17,10 @@ const component = (type: string, id: string, place: string, text: string) =>
   `<component type="${type}" eid="${id}" cid="${id}" ${place}><settings><property name="text" type="String">${text}</property></settings></component>`;
 
 const form = [
-  component('QZ_Text', 'title', 'x="40" y="40" w="300" h="40"', 'Sign in'),
+  component('QZ_Text', 'title', 'x="40" y="40" w="300" h="40"', 'Sign in').replace(
+    '</settings>',
+    '<property name="fontType" type="String">caveat</property></settings>',
+  ),
   component('QZ_TextInput2', 'mail', 'x="40" y="100" w="300" h="40"', 'Email'),
   component('QZ_Button2', 'go', 'x="40" y="160" w="300" h="44"', 'Continue'),
 ];
@@ -68,6 +71,8 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
     await shown.getByRole('button', { name: 'Continue' }).click();
     await shown.getByRole('button', { name: 'Pressed' }).waitFor();
     await expect.poll(() => shown.getByRole('button').evaluate((pressed) => getComputedStyle(pressed).color)).toBe('rgb(255, 255, 255)');
+    const fonts = () => shown.locator('body').evaluate(() => Array.from(document.fonts, ({ family, status }) => `${family} ${status}`));
+    await expect.poll(fonts).toContain('Caveat loaded');
     await button('Code').last().click();
   }
   const openMenu = button('File menu');

@@ -328,7 +328,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   /** Who has selected nothing may go on with what was made in this conversation: the one that they name, else the last. */
   private lastMade(words: string): readonly QZ_Component[] {
-    if (this.attachment) return [];
+    if (this.attachment || isAboutAll.test(words)) return [];
     const made = this.conversation.made.flatMap((cid) => this.editor.page?.getComponentByCID(cid) ?? []);
     const text = words.toLowerCase();
     const named = made.find((component) =>
@@ -500,6 +500,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
 /** "Make these blue", "translate this to German": nobody has to be asked what that is about. */
 const pointsAtSelection = /\b(?:these|selected|selection)\b|\bthis\b(?=\s*(?:$|[.,?!]|(?:to|into|in|as|more|less|look|mean|\w+er)\b))/i;
+
+/** "Group all notes by topic", "what is on this board?": not only what was made last. */
+const isAboutAll = /^\s*(?:please\s+)?(?:group|arrange|sort|cluster|put|move)\b.*\bnotes\b|\b(?:this|the|my|our) (?:board|page)\b/i;
 
 declare global {
   interface QZ_Main {

@@ -40,6 +40,8 @@ function searchBox(place: string, search: (words: string) => unknown): TemplateR
     const field = event.currentTarget as HTMLInputElement;
     const words = field.value.trim();
     if (event.key !== 'Enter' || event.isComposing || !words) return;
+    // Else the key would begin a new line in the composer, which has the focus next.
+    event.preventDefault();
     closePopovers();
     search(words);
   };

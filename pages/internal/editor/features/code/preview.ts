@@ -4,6 +4,7 @@ import { fetchFromService } from '#common/remote.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
 import { embeddedCodePath, longestCode } from '#contract/embedded-code.ts';
+import type { DesignElement } from '#contract/powerups/design.ts';
 import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 
 /** The styles of each framework, which need no network. */
@@ -15,11 +16,11 @@ const styles: Readonly<Record<string, (page: Document) => Promise<string>>> = {
 
 /**
  * The address of a page that shows the code, once. Nobody has read it, so it runs under a host of its own, which has no access to anything
- * of the user's: styles and pictures go along.
+ * of the user's: styles, fonts and pictures go along.
  */
 export async function previewAddress(code: string, metadata: CodeMetadata): Promise<string> {
   const type = codeTypeOf(metadata.convertType);
-  const page = type.preview ? await wholePage(code, type, metadata.pictures) : textPage(code);
+  const page = type.preview ? await wholePage(code, type, metadata) : textPage(code);
   const headers = { 'Content-Type': 'application/json' };
   const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body: JSON.stringify({ code: page }) });
   if (!reply.ok) throw new Error('The preview could not be opened. Try again.');
@@ -28,10 +29,15 @@ export async function previewAddress(code: string, metadata: CodeMetadata): Prom
 
 const textPage = (code: string) => `<title>Preview</title><pre>${htmlEncode(code)}</pre>`;
 
-async function wholePage(code: string, { id, head = '' }: CodeType, pictures: CodeMetadata['pictures'] = {}): Promise<string> {
+async function wholePage(code: string, { id, head = '' }: CodeType, { pictures = {}, pageFonts = [] }: CodeMetadata): Promise<string> {
   const page = new DOMParser().parseFromString(code.replace(head, ''), 'text/html');
   const textContent = await styles[id]?.(page);
   if (textContent) page.head.prepend(Object.assign(page.createElement('style'), { textContent }));
+  const sheets = page.querySelectorAll('link[href*="/@fontsource/"]');
+  if (sheets.length > 0) {
+    for (const sheet of sheets) sheet.remove();
+    page.head.append(Object.assign(page.createElement('style'), { textContent: await fontsFor(page, pageFonts) }));
+  }
   if (!page.title) page.title = 'Preview';
   const write = () => page.documentElement.outerHTML;
   const plain = write();
@@ -42,6 +48,14 @@ async function wholePage(code: string, { id, head = '' }: CodeType, pictures: Co
   for (const { image, address } of used) image.src = await smallCopy(address).catch(() => '');
   const whole = write();
   return whole.length < longestCode ? whole : plain;
+}
+
+/** The faces that the words of a page need. It is shown without one that cannot be had. */
+async function fontsFor(page: Document, families: readonly string[]): Promise<string> {
+  const { fontCss } = await import('../../powerups/design/files/font-css.ts');
+  const text = page.body.textContent;
+  const els = families.flatMap((font) => [400, 700].map((weight) => ({ type: 'text', font, weight, text }) as DesignElement));
+  return fontCss({ els }).catch(() => '');
 }
 
 /** Wider ones would only make the page heavier. */

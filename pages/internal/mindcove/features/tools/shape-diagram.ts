@@ -37,6 +37,8 @@ export function shapeDiagramPrompt(topbar: TopbarController, packOf: () => strin
     const field = event.currentTarget as HTMLInputElement;
     const words = field.value.trim();
     if (event.key !== 'Enter' || event.isComposing || !words) return;
+    // Else the key would begin a new line in the composer, which has the focus next.
+    event.preventDefault();
     field.value = '';
     topbar.closeAllTopMenus();
     const pack = packOf();
