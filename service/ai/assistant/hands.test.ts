@@ -45,6 +45,17 @@ test.each([
   expect((await new Hands(asked, query, { tell() {} } as unknown as Window, 1000).work(words, ''))?.answer).toBe(answer);
 });
 
+test.each([
+  ['Make the buttons green', 'change'],
+  ['mach die Knöpfe grün', 'change'],
+  ['Turn the red notes into a chart', 'create'],
+])('of what is selected, “%s” is to %s', async (words, does) => {
+  const asked = { model, signal: AbortSignal.timeout(5000) } as never;
+  const query = { reqid: 'r', sessionid: 's', question: words, reference: 'Sign in', can: ['create' as const, 'change' as const] };
+  const done = await new Hands(asked, query as never, { tell() {} } as unknown as Window, 1000).work(words, 'Sign in');
+  expect(done?.functions?.map(({ name }) => name)).toEqual([does]);
+});
+
 test('questions that cannot be had keep nobody from a plan, and none come where there is nothing to ask', async () => {
   const steps: string[] = [];
   const planner = {

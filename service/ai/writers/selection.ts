@@ -38,7 +38,7 @@ export function describe(things: readonly Thing[], wish: string): string[] {
   });
 }
 
-const speaksOfColours =
+export const speaksOfColours =
   /colou?r|farbe|färb|\b(?:yellow|orange|red|violet|purple|blue|turquoise|green|gr[ea]y|white|black|pink|brown|dark|light|gelb|rot|lila|blau|grün|grau|weiß|schwarz|rosa|braun)/i;
 
 const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
