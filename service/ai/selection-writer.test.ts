@@ -72,6 +72,21 @@ test('of a screen only what has words is written to, and its colours are those o
   ]);
 });
 
+test.each([
+  ['Make the buttons green', ['ok']],
+  ['mach die Überschrift grün', ['title']],
+  ['all of it green', ['ground', 'ok', 'title']],
+])('“%s” paints only what it names', (prompt, painted) => {
+  const c = [
+    { id: 'ground', t: 'QZ_Rectangle2' },
+    { id: 'ok', t: 'QZ_Button2', text: 'Sign in' },
+    { id: 'title', t: 'QZ_Text', text: 'Welcome' },
+  ];
+  const changes = c.map((_, index) => ({ do: 'colour' as const, id: index + 1, colour: 'green' as const }));
+  const { generatedui } = selection.reply({ changes }, { asked: '', data: { layout: { c }, prompt } });
+  expect(JSON.parse(String(generatedui)).c.map(({ id }: { id: string }) => id)).toEqual(painted);
+});
+
 test('blank notes are filled, and a change that reaches nothing is not called one', () => {
   const write = [{ do: 'write' as const, id: 1, text: 'More light' }];
   const answer = (t: string) => selection.reply({ changes: write }, { asked: '', data: { layout: { c: [{ id: 'a', t }] } } });

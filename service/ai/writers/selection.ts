@@ -92,6 +92,22 @@ function resized(thing: Thing, factor: number): Thing {
 /** In pixels. */
 const usualLetters = 14;
 
+/** By what users call each kind: "make the buttons green". */
+const kindNames = [
+  [/Button/, /\bbuttons?\b|knopf|knöpfe|schaltfläche/i],
+  [/Text|Label|BulletList/, /\b(?:texts?|headings?|titles?|labels?)\b|überschrift|titel|beschriftung/i],
+  [/Icon/, /\bicons?\b/i],
+  [/Note/, /\bnotes?\b|notiz|zettel/i],
+  [/Rectangle/, /\b(?:rectangles?|background)\b|rechteck|hintergrund/i],
+] as const;
+
+/** Those of the kinds that the wish names, else all: a small model paints whatever it reads. */
+function paintable(things: readonly Thing[], wish: string): readonly Thing[] {
+  const kinds = kindNames.flatMap(([kind, name]) => (name.test(wish) ? [kind] : []));
+  const named = things.filter(({ t }) => kinds.some((kind) => kind.test(String(t))));
+  return named.length > 0 ? named : things;
+}
+
 /** Such a tint is there to carry something. */
 const isPale = (hex: string, colour: Colour) => colour !== 'white' && channels(hex).every((value) => value > 190);
 
@@ -102,6 +118,7 @@ export default toolWriter({
   reply({ changes }, { data }) {
     const things = thingsIn(data.layout);
     const page = [data.pageColors].flat().filter(isHex);
+    const painting = paintable(things, String(data.userPrompt ?? data.prompt ?? ''));
     const areBlank = !things.some(wordsOf);
     const changed = new Map<unknown, Thing>();
     const added: Thing[] = [];
@@ -119,7 +136,10 @@ export default toolWriter({
         if (before || (areBlank && isNote(thing)))
           change(id, { text: htmlEncode(before.endsWith(')') ? text : text.replace(/(?<=\S)\s*\([^()]*\)$/, '')) });
       },
-      colour: ({ id, colour }) => change(id, painted(things[id - 1] ?? {}, colour, page)),
+      colour({ id, colour }) {
+        const thing = things[id - 1];
+        if (thing && painting.includes(thing)) change(id, painted(thing, colour, page));
+      },
       size: ({ id, size }) => change(id, resized(things[id - 1] ?? {}, size === 'larger' ? 1.4 : 0.7)),
       add({ after, text }) {
         const parts = things.filter((thing) => !isFrame(thing));
