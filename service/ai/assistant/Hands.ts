@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '#contract/ai/assistant.ts';
+import { wantsOtherColour } from '#contract/ai/colour-wish.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
 import { addsTo, thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
@@ -10,7 +11,6 @@ import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { Example } from '../Model.ts';
 import { Pictures } from '../Pictures.ts';
 import type { Asking } from '../Requests.ts';
-import { speaksOfColours } from '../writers/selection.ts';
 import { instructionsOf } from '../writers.ts';
 import { bySection, groupsOf, type Listed, meantBy, saidBy } from './grouping.ts';
 import { cutTo } from './Memory.ts';
@@ -87,7 +87,7 @@ export class Hands {
   private async wishOf(words: string): Promise<Wish> {
     const { reference, selected } = this.query;
     if (reference && this.query.can?.includes('change') && addsTo(selected ?? [], words)) return 'change';
-    if (reference && isRestyling.test(words) && speaksOfColours.test(words)) return 'change';
+    if (reference && wantsOtherColour(words)) return 'change';
     const unlikely: readonly Wish[] = reference ? ['find', 'plan'] : ['change'];
     const likely = wishes.filter((wish) => !unlikely.includes(wish));
     const shape = z.object({ wish: z.enum(likely) });
@@ -249,10 +249,6 @@ const isByTopic = /\b(?:by|topics?|themes?|groups|categor\w+|cluster\w*)\b/i;
 
 /** What the search field of the window looks for. */
 const searchIn = (words: string) => /^Search this (?:page|board): (.+)/s.exec(words)?.[1]?.trim();
-
-/** Of what is selected: "make the buttons green". A small model may make something new. */
-const isRestyling =
-  /^\s*(?:please\s+)?(?:(?:make|turn|paint|colou?r)\s+(?:it|them|all|both|th(?:e|is|at|ese|ose))|(?:mach|färb)\w*\s+(?:es|sie|d(?:ie|as|en)|alles?))\b/i;
 
 /** Nothing is to be done, which a small model overhears in "How do I start a meeting?". */
 export const isQuestion =

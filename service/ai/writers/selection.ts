@@ -1,4 +1,5 @@
 import { type Colour, colours, type SelectionChanges, selectionChanges } from '#contract/ai/board.ts';
+import { speaksOfColours } from '#contract/ai/colour-wish.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColours } from '#contract/note-colours.ts';
 import { isRecord } from '#contract/plain-data.ts';
@@ -37,9 +38,6 @@ export function describe(things: readonly Thing[], wish: string): string[] {
     return tellsColours ? `${told} (${colourOf(thing)})` : told;
   });
 }
-
-export const speaksOfColours =
-  /colou?r|farbe|färb|\b(?:yellow|orange|red|violet|purple|blue|turquoise|green|gr[ea]y|white|black|pink|brown|dark|light|gelb|rot|lila|blau|grün|grau|weiß|schwarz|rosa|braun)/i;
 
 const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
 const distance = (one: string, other: string) => {

@@ -10,6 +10,7 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
+import { wantsOtherColour } from '#contract/ai/colour-wish.ts';
 import type { AskedLook, Wish } from '#contract/ai/hands.ts';
 import { addsTo, thingNamedIn } from '#contract/ai/named-thing.ts';
 import { picturesToken } from '#contract/ai/pictures-token.ts';
@@ -362,7 +363,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected async isAboutSelection(words: string, selected: readonly QZ_Component[]): Promise<boolean> {
     // "This document" is the one that is attached.
     if (this.attachment?.wish && words.startsWith(this.attachment.wish.trim())) return false;
-    if (pointsAtSelection.test(words) || addsTo(summaryOf(selected), words)) return true;
+    if (pointsAtSelection.test(words) || wantsOtherColour(words) || addsTo(summaryOf(selected), words)) return true;
     if (thingNamedIn(words)) return false;
     return (await this.conversation.classify(`Selected: ${selectionInWords(summaryOf(selected))}.\n${words}`)) === 'modify';
   }
