@@ -59,10 +59,12 @@ export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryPr
     if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
     const words = query.toLowerCase();
     const isCalled = ({ label }: { readonly label: string }) => label.toLowerCase().includes(words);
+    const isTagged = ({ tags = '' }: Piece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
     const found = packs.map(({ name, items }) => {
       const named = items.filter(isCalled);
       // Whoever looks for charts finds all of them, and first what is called so.
-      const others = name.toLowerCase().startsWith(words) && name !== 'Icons' ? items.filter((item) => !isCalled(item)) : [];
+      const isPack = name.toLowerCase().includes(words) && name !== 'Icons';
+      const others = items.filter((item) => !isCalled(item) && (isPack || isTagged(item)));
       return listed([...named, ...others], name);
     });
     return { items: (await Promise.all(found)).flat() };

@@ -55,6 +55,17 @@ test('one saves and zooms without leaving the text, with the last letter', async
   expect(powerUp.ops).toEqual([{ insert: 'One two three\n' }]);
 });
 
+test('Tab indents in a list, and nowhere leads out of the text', async () => {
+  const item = { insert: '\n', attributes: { list: 'bullet' } };
+  const { powerUp, enter } = await open([{ insert: 'One' }, item, { insert: 'Two' }, item]);
+  (await enter()).commands.focus('start');
+  await userEvent.keyboard('{Tab}A ');
+  await userEvent.keyboard('{ArrowDown}{Tab}{End}!');
+  powerUp.presence.leave();
+  expect(powerUp.ops.map(({ insert }) => insert).join('')).toBe('A One\nTwo!\n');
+  expect(powerUp.ops.filter(({ attributes }) => attributes?.list).map(({ attributes }) => attributes?.indent)).toEqual([undefined, 1]);
+});
+
 test('the box follows its text, also when that becomes shorter', async () => {
   const { powerUp, enter } = await open([{ insert: 'One\nTwo\nThree\nFour\n' }]);
   const text = await enter();

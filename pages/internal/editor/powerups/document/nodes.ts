@@ -58,10 +58,21 @@ const LastLine = Extension.create({
       const isInLast = selection.$to.depth > 0 && selection.$to.after(1) === doc.content.size;
       const isTable = doc.lastChild?.type.name === 'table';
       const isInLastRow = !isTable || selection.$to.after(2) === doc.content.size - 1;
-      if (!selection.empty || !isInLast || !isInLastRow || isLine(doc.lastChild) || !view.endOfTextblock('down')) return false;
+      const isAboveItem = /List$/.test(doc.lastChild?.type.name ?? '') && selection.$to.parent !== lastLineOf(doc);
+      if (!selection.empty || !isInLast || !isInLastRow || isAboveItem || isLine(doc.lastChild) || !view.endOfTextblock('down'))
+        return false;
       return editor.chain().insertContentAt(doc.content.size, { type: 'paragraph' }).focus('end').run();
     },
   }),
+});
+
+const lastLineOf = (node: TreeNode): TreeNode => (node.lastChild && !node.isTextblock ? lastLineOf(node.lastChild) : node);
+
+/** Where nothing else takes Tab, it does nothing: outside the text the next keys would do something else. Shift+Tab leads out. */
+const StayInside = Extension.create({
+  name: 'stayInside',
+  priority: 1,
+  addKeyboardShortcuts: () => ({ Tab: () => true }),
 });
 
 export const isLine = (node: TreeNode | null | undefined): boolean => /^(?:paragraph|heading)$/.test(node?.type.name ?? '');
@@ -118,7 +129,7 @@ export const extensions: Extensions = [
   ...formatsWith({ hardBreak: {} }),
   ...additions.objects.map((name) => objectNode(name)),
   objectNode('embedframe', true),
-  ...[Callout, FlexTable, FlexCell, TableIds, LastLine, ColumnWidths],
+  ...[Callout, FlexTable, FlexCell, TableIds, LastLine, StayInside, ColumnWidths],
   Table.extend({ addAttributes: () => ({ id }), renderHTML: look('table') as never }),
   TableRow.extend({ addAttributes: () => ({ id }), renderHTML: look('tableRow') as never }),
   TableHeader.extend({ ...cell, renderHTML: look('tableHeader') as never }),

@@ -288,6 +288,15 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return true;
   }
 
+  /** Files of the clipboard join the library first. */
+  async pastePictures(files: readonly File[], at?: Readonly<Point>): Promise<void> {
+    const library = await this.editor.use('imageController');
+    for (const stored of library?.addFiles(files, ['image']) ?? []) {
+      const { image } = (await stored) ?? {};
+      if (image) this.add({ key: 'image', props: { src: lastingAddress(image.id) }, natural: await naturalSize(image) }, at);
+    }
+  }
+
   /** After an outage. */
   retryMissing(): void {
     this.canvas.retryMissing();

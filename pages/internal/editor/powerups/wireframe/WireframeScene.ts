@@ -44,6 +44,7 @@ export class WireframeScene implements Scene<Screen> {
   readonly entersGroups = true;
   readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem, ...toolKeys };
   written: string | undefined;
+  pasteOther?: (data: DataTransfer | null) => boolean;
   /** Which text of a widget is written, or was last. */
   private text: { readonly id: string; readonly part: Text } | undefined;
   /** The widget whose next text comes now. */

@@ -1,5 +1,6 @@
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { catalog, commonWidgets, type Item } from './drawing/catalogue.ts';
+import { namesOfIcon, namesOfWidget } from './drawing/further-names.ts';
 import { iconNames, iconSvg } from './drawing/icons.ts';
 import { WIDGETS } from './drawing/registry.ts';
 import { tile } from './drawing/tile.ts';
@@ -32,11 +33,15 @@ export const iconItems = (): WidgetItem[] =>
     },
   }));
 
-/** By their names, kinds and categories. */
+/** By their names, also those that others use for them, and by kinds and categories. */
 export function findItems(items: readonly WidgetItem[], search: string): readonly WidgetItem[] {
   const words = search.trim().toLowerCase();
-  return words ? items.filter(({ label, group, payload }) => `${label} ${payload.key} ${group}`.toLowerCase().includes(words)) : items;
+  return words
+    ? items.filter(({ label, group, payload }) => `${label} ${payload.key} ${group} ${furtherNames(payload)}`.toLowerCase().includes(words))
+    : items;
 }
+
+const furtherNames = ({ key, props }: Widget) => (typeof props?.name === 'string' ? namesOfIcon(props.name) : namesOfWidget(key));
 
 /** It is drawn when it comes into view. */
 function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<Item> = {}): WidgetItem {

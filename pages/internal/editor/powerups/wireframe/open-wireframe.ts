@@ -53,6 +53,14 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
     bar: () => (stage.selection.things.length > 1 ? severalTools(stage) : undefined),
     menuItems: () => stackItems(stage),
   });
+  scene.pasteOther = (data) => {
+    const at = stage.pointer && stage.view.toDrawing(stage.pointer);
+    const pictures = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    // Words that were copied elsewhere are no widgets: the last copy comes.
+    if (pictures.length > 0) void wireframe.pastePictures(pictures, at);
+    else stage.clipboard.pasteLast(at);
+    return true;
+  };
   sheet = new DataSheet(stage);
   return stage;
 }

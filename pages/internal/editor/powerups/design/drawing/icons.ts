@@ -35,6 +35,8 @@ export function setIcons(icons: IconSet): void {
 }
 
 export const iconNames = (): string[] => Object.keys(set.value ?? {});
+/** What it is found by besides its name. */
+export const iconTags = (slug: string): string => set.value?.[slug]?.t ?? '';
 export const iconCategory = (slug: string): string => set.value?.[slug]?.c ?? '';
 
 /** A name as the set spells it. */

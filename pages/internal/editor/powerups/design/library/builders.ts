@@ -24,6 +24,8 @@ export interface Piece {
   readonly key: string;
   readonly label: string;
   readonly group?: string;
+  /** What else it is found by. */
+  readonly tags?: string;
   els(page: Sheet): readonly Draft[];
   /** Its elements have places of their own. Of other pieces the rest follows the first one. */
   readonly local?: true;

@@ -1,4 +1,4 @@
-import { iconCategory, iconNames, iconSlug } from '../drawing/icons.ts';
+import { iconCategory, iconNames, iconSlug, iconTags } from '../drawing/icons.ts';
 import { anchoredItem, type Piece } from './builders.ts';
 
 export function iconItem(name: string): Piece {
@@ -7,7 +7,7 @@ export function iconItem(name: string): Piece {
     const side = Math.round(0.14 * s);
     return [{ type: 'icon', icon, w: side, h: side, color: '#111111' }];
   });
-  return { key: `icon:${icon}`, label: icon.replaceAll('-', ' '), group: iconCategory(icon), els };
+  return { key: `icon:${icon}`, label: icon.replaceAll('-', ' '), group: iconCategory(icon), tags: iconTags(icon), els };
 }
 
 let icons: readonly Piece[] = [];

@@ -90,6 +90,17 @@ test('a locked widget stays as it is, and so does what lies in it', () => {
   expect(JSON.stringify(page)).toBe(before);
 });
 
+test('a locked list takes nothing in, and is unlocked with what lies in it', () => {
+  const list = node('s', { type: 'box', props: { layout: 'vertical' }, w: 300, h: 300, locked: true });
+  const page = screen(list, node('a', { parent: 's' }));
+  changes.addwidget(page, { key: 'button', x: 150, y: 150 });
+  changes.paste(page, { copies: { nodes: [node('p')] }, at: { x: 100, y: 100 } });
+  changes.paste(page, { copies: { nodes: page.nodes.slice(1, 2) } });
+  expect(page.nodes.map(({ parent }) => parent)).toEqual([undefined, 's', undefined, undefined, undefined]);
+  changes.flag(page, { ids: ['a'], flag: 'locked', on: false });
+  expect(page.nodes.some(({ locked }) => locked)).toBe(false);
+});
+
 test('a name is cut, and an empty one gives the label back', () => {
   const page = screen(node('a'));
   changes.rename(page, { id: 'a', name: ` ${'n'.repeat(200)} ` });

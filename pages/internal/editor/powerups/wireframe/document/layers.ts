@@ -2,6 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Flag, Host, Order, Placement } from '#stage/Scene.ts';
+import { containersOf, nodeMap } from '../drawing/tree.ts';
 import { hostAt } from '../layout/slots.ts';
 import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
 import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
@@ -71,9 +72,11 @@ export const layerChanges = {
     if (!node.name) delete node.name;
   },
 
+  /** What lies in a locked or hidden container gets free with that. */
   flag({ nodes }: Screen, { ids, flag, on }: { ids: readonly string[]; flag: Flag; on: boolean }): void {
-    for (const node of nodes) {
-      if (!ids.includes(node.id)) continue;
+    const byId = nodeMap(nodes);
+    const chosen = nodes.filter(({ id }) => ids.includes(id));
+    for (const node of on ? chosen : [...chosen, ...chosen.flatMap((each) => containersOf(each, byId))]) {
       if (on) node[flag] = true;
       else delete node[flag];
     }
@@ -126,7 +129,7 @@ export const layerChanges = {
       const [first] = block as [WireframeNode];
       const own = at ? undefined : source?.parent;
       const isInGroup = group === undefined || blockOf(nodes, [group]).some(({ id }) => id === own);
-      const holder = nodes.find(({ id }) => id === (isInGroup ? own : group));
+      const holder = nodes.find((node) => node.id === (isInGroup ? own : group) && !isLocked(nodes, node));
       if (holder && isContainer(holder)) first.parent = holder.id;
       else delete first.parent;
       for (const node of block) {

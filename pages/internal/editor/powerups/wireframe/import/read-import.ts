@@ -24,12 +24,15 @@ export const mostLetters = 10_000_000;
 const mostWidgets = 5000;
 const longestTitle = 200;
 
+/** Any piece of a web page; copied components look like one. */
+const isPage = /^<(?!\w+copy\b)(!doctype|!--|[a-z][\w-]*[\s/>])/i;
+
 /** Reads a screen as agents and people write it, the stored text of one, or a captured web page. */
 export async function parse(text: string): Promise<Imported> {
   const written = text.trim();
   if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
   if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
-  if (/^<(!doctype|html|head|body|div|main|section|style)\b/i.test(written)) {
+  if (isPage.test(written)) {
     const page = new DOMParser().parseFromString(written, 'text/html');
     const address = page.querySelector('base')?.getAttribute('href');
     return readCapture(await capture(written), { title: page.title, ...(address && { address }) });

@@ -26,9 +26,9 @@ const isOver = ({ x, y, w, h }: WireframeNode, atX: number, atY: number) => atX 
 
 /** A row that is dragged over another row of its list is put beside it, and never into it. */
 function stackAt(nodes: Nodes, x: number, y: number, held: ReadonlySet<string>, tops: Nodes): WireframeNode | undefined {
-  const hidden = hiddenIds(nodes);
   const byId = nodeMap(nodes);
-  const over = nodes.findLast((node) => !held.has(node.id) && !hidden.has(node.id) && isContainer(node) && isOver(node, x, y));
+  const closed = new Set([...hiddenIds(nodes, byId), ...lockedIds(nodes, byId)]);
+  const over = nodes.findLast((node) => !held.has(node.id) && !closed.has(node.id) && isContainer(node) && isOver(node, x, y));
   if (!over) return undefined;
   const around = byId.get(over.parent ?? '');
   const isSibling = tops.some(({ parent }) => parent !== undefined && parent === over.parent);

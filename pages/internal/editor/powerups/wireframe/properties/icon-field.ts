@@ -5,6 +5,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import type { Property } from '#common/widgets/fields/property.ts';
 import { TileGrid } from '#common/widgets/lists/TileGrid.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { namesOfIcon } from '../drawing/further-names.ts';
 import { iconNames, iconSvg } from '../drawing/icons.ts';
 
 const glyph = (name: string) => (name ? unsafeHTML(iconSvg(name, 20, 'currentColor')) : icon('x'));
@@ -33,7 +34,7 @@ function pickIcon(anchor: HTMLElement, present: string | undefined, take: (name:
   });
   const find = (text: string) => {
     const words = text.trim().toLowerCase();
-    grid.show([{ size: [36, 36], items: ['', ...iconNames].filter((name) => name.includes(words)) }]);
+    grid.show([{ size: [36, 36], items: ['', ...iconNames].filter((name) => namesOfIcon(name).includes(words)) }]);
   };
   const element = popoverElement('Icons', 'qz-tiles-popover wireframe-icons');
   render(
