@@ -52,6 +52,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await press(grace, 'Members');
   await grace.getByText('2 online', { exact: true }).waitFor();
   await grace.keyboard.press('Escape');
+  expect(await grace.getByRole('button', { name: 'Activity' }).count()).toBe(0);
   await press(ada, 'Go to view');
   const scaleOf = (page: Page) => page.evaluate(() => qz_main.editorController?.SCALE);
   await soon(async () => expect(await scaleOf(ada)).toBe(await scaleOf(grace)));

@@ -1,13 +1,16 @@
+import { QZ_Permission } from '#common/QZ_Permission.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('activityController', async () => (await import('./ActivityController.ts')).ActivityController);
 
-const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
+/** A visitor may not see it, nor a Reviewer unless that is allowed to them. */
+const isOffered = ({ projectObj }: EditorController) => !qz_main.FILEMODE && !QZ_Permission.deny(projectObj, 'canViewLog');
 
-const items = (): MenuItem[] => [
-  isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) },
+const items = (editor: EditorController): MenuItem[] => [
+  isOffered(editor) && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) },
 ];
 
 /** Who has done what in a project of the service. */
