@@ -8,6 +8,9 @@ import { setUp } from './setup.mjs';
 const root = join(import.meta.dirname, '..');
 const [file = 'quazel-server.tar.gz'] = process.argv.slice(2);
 const target = resolve(process.env.INIT_CWD ?? '', file);
+// Debian's own package of Node has half of it in libraries beside it.
+if (/true/i.test(String(Reflect.get(process.config.variables, 'node_shared'))))
+  throw new Error('This Node runs on this computer alone. Pack the server with one from nodejs.org.');
 const build = await setUp();
 const folder = mkdtempSync(join(tmpdir(), 'quazel-server-'));
 try {

@@ -46,6 +46,8 @@ test('only the pages of the application and of the service get an answer', async
     [{ host: 'boards.example' }, publicAddress ? 404 : 403],
     [{ host: 'boards.example', origin: 'https://boards.example' }, publicAddress ? 404 : 403],
     [{ host: 'boards.example', origin: 'http://boards.example' }, 403],
+    // Pages below its name can fill a browser's cookies for it.
+    ...(publicAddress ? [[{ host: 'boards.example', cookie: 'full='.padEnd(700_000, 'a') }, 404] as [Record<string, string>, number]] : []),
     [{ host: 'boards.example', origin: 'https://embed-1.boards.example' }, 403],
   ];
   for (const [headers, status] of cases) {

@@ -10,6 +10,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { glimpse } from './harness/glimpse.ts';
+import { heard } from './harness/heard.ts';
 import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -59,28 +60,6 @@ function followTracks(): void {
   };
   Object.assign(window, { liveTracks: () => tracks.filter(({ readyState }) => readyState === 'live').length });
 }
-
-/** The loudest pitch, to 50 Hz, in two seconds of what a window plays of Ada: 0 for silence, and nothing unless her sound arrives. */
-const heard = (page: Page) =>
-  page.evaluate(async () => {
-    const widget = qz_main.videoChatController?.meetingController;
-    const ada = widget?.roster?.peers.find(({ displayName }) => displayName.startsWith('Ada'));
-    const { srcObject: stream, paused } = (ada && widget?.tileFor(ada.clientid).audio) ?? {};
-    if (!(stream instanceof MediaStream) || paused) return undefined;
-    const context = new AudioContext();
-    const analyser = new AnalyserNode(context, { fftSize: 4096, smoothingTimeConstant: 0 });
-    context.createMediaStreamSource(stream).connect(analyser);
-    const bins = new Float32Array(analyser.frequencyBinCount);
-    let loudest = { level: -75, bin: 0 };
-    while (context.currentTime < 2) {
-      await new Promise((resolve) => setTimeout(resolve, 40));
-      analyser.getFloatFrequencyData(bins);
-      const level = Math.max(...bins);
-      if (level > loudest.level) loudest = { level, bin: bins.indexOf(level) };
-    }
-    await context.close();
-    return Math.round((loudest.bin * context.sampleRate) / 4096 / 50) * 50;
-  });
 
 const viewOf = (page: Page) =>
   page.evaluate(() => {

@@ -10,6 +10,7 @@ import { startTestModel } from '#service/ai/startTestModel.ts';
 import { registry } from '#service/base/Registry.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
+import { heard } from './harness/heard.ts';
 import { pageXML } from './harness/open-project.ts';
 import type { Application } from './harness/start-application.ts';
 import { whyNoNetwork } from './harness/start-network.ts';
@@ -19,6 +20,8 @@ import { typeInField } from './harness/type-in-field.ts';
 if (whyNoNetwork) console.warn(`Nobody tries a team on several computers here: ${whyNoNetwork}.`);
 
 const password = 'correct horse';
+/** Of the beeps that everybody says. */
+const pitch = 1000;
 const tile = '<component type="QZ_Artifact_ID" eid="a" cid="a" x="-500" y="-300" w="400" h="300"><settings></settings></component>';
 
 const draw = `<!doctype html><html><head><title>Draw</title><script type="application/json" id="data">{"drawn":"nobody"}</script></head>
@@ -59,14 +62,6 @@ const shows = (board: Page, id: string) =>
     .poll(() => board.evaluate(() => qz_main.editorController?.pageloaded && qz_main.editorController.projectObj?.id).catch(() => ''))
     .toBe(id);
 
-/** Seconds of Ada's sound that the window has played. */
-const heardOf = (board: Page, name: string) =>
-  board.evaluate((name) => {
-    const widget = qz_main.videoChatController?.meetingController;
-    const peer = widget?.roster?.peers.find(({ displayName }) => displayName.startsWith(name));
-    return (peer && widget?.tileFor(peer.clientid).audio?.currentTime) ?? 0;
-  }, name);
-
 test.skipIf(whyNoNetwork)(
   'two people at two computers work together, through a service that is killed and a line that is cut',
   async () => {
@@ -83,7 +78,7 @@ test.skipIf(whyNoNetwork)(
     await browser.goto(/https:\S+signup\?key=\S+/.exec(team.log.text)?.[0] ?? '');
     await form(browser, { 'First name': 'Ada', Email: 'ada@example.test', Password: password });
     await browser.getByText(`Go back to Quazel and sign in at ${host}.`).waitFor();
-    const hers = await team.startApplication('ada', { isFirstStart: true, settings: await withFakeDevices() });
+    const hers = await team.startApplication('ada', { isFirstStart: true, settings: await withFakeDevices(pitch) });
     await (await hers.page('signup')).getByRole('link', { name: 'Join a team' }).click();
     const start = await hers.page('signin');
     await form(start, { "Your team's address": 'nowhere.example' });
@@ -108,7 +103,7 @@ test.skipIf(whyNoNetwork)(
     await invited.getByText('You have joined “Plan”').waitFor();
     await show(invited, 'joined');
     const link = await invited.getByRole('link', { name: 'Open Quazel' }).getAttribute('href');
-    const his = await team.startApplication('grace', { isFirstStart: true, files: [link ?? ''], settings: await withFakeDevices() });
+    const his = await team.startApplication('grace', { isFirstStart: true, files: [link ?? ''], settings: await withFakeDevices(pitch) });
     const next = await his.page('signin');
     await expect.poll(() => next.getByLabel("Your team's address").inputValue()).toBe(host);
     await show(next, 'invited');
@@ -168,22 +163,21 @@ test.skipIf(whyNoNetwork)(
       [grace, 'Ada'],
       [ada, 'Grace'],
     ] as const)
-      await expect.poll(() => heardOf(page, name)).toBeGreaterThan(1);
+      await expect.poll(() => heard(page, name)).toBe(pitch);
     await show(grace, 'meeting');
 
     await team.killService();
     await write(ada, 'While it was down', 500, 600);
     team.startService();
     await reads(grace, 'While it was down');
-    const before = await heardOf(grace, 'Ada');
-    await expect.poll(() => heardOf(grace, 'Ada')).not.toBe(before);
+    await expect.poll(() => heard(grace)).toBe(pitch);
 
     team.computers.grace.cut();
     await grace.waitForFunction(() => !navigator.onLine);
     await write(grace, 'While I was away', 900, 600);
     team.computers.grace.plug();
     await reads(ada, 'While I was away');
-    await expect.poll(() => heardOf(grace, 'Ada')).toBeGreaterThan(1);
+    await expect.poll(() => heard(grace)).toBe(pitch);
     await show(grace, 'after');
 
     team.computers.grace.blockMeetings();
@@ -239,7 +233,7 @@ test.skipIf(whyNoNetwork)(
       'eve',
       Array.from({ length: 101 }, () => batch(signIn(grace, 'wrong horse'))),
     );
-    expect(guesses.at(-1)?.[1]).toContain('Too many attempts');
+    expect(guesses.filter(([, text]) => text.includes('Too many attempts'))).toHaveLength(1);
     expect((await team.ask('eve', [batch(signIn(grace, password))]))[0]?.[1]).toContain('Too many attempts');
     expect((await team.ask('grace', [batch(signIn(grace, password))]))[0]?.[1]).toContain('"firstName":"Grace"');
   },

@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync, type SpawnOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { TestRunner } from 'vitest';
@@ -14,6 +14,9 @@ function join(one: Socket, other: Socket): void {
 }
 
 const prefix = 'qz-test-';
+/** Most servers and offices have these beside the old ones; a system without them goes without. */
+const hasNewAddresses = existsSync('/proc/net/if_inet6');
+const newAddress = (index: number) => `fd77::${10 + index}`;
 const ip = (...words: string[]) => execFileSync('ip', words, { stdio: 'pipe' });
 
 /** Why no test can have a network of its own here; undefined where it can. */
@@ -26,7 +29,7 @@ function findReason(): string | undefined {
   const name = `${prefix}${process.pid}-try`;
   try {
     ip('netns', 'add', name);
-    ip('netns', 'exec', name, 'nft', 'add table ip nat');
+    ip('netns', 'exec', name, 'sh', '-c', 'nft add table ip nat && echo 1 > /proc/sys/net/ipv4/ip_forward');
     ip('netns', 'del', name);
     return undefined;
   } catch {
@@ -157,7 +160,12 @@ export async function startNetwork<Name extends string>(host: string, names: rea
     ip('netns', 'add', space);
     ip('-n', space, 'link', 'set', 'lo', 'up');
     plugIn(space, 'eth0', isAtHome(index) ? router : wires, name, address);
-    if (!isAtHome(index)) ip('-n', wires, 'link', 'set', name, 'master', 'bridge');
+    if (isAtHome(index)) continue;
+    ip('-n', wires, 'link', 'set', name, 'master', 'bridge');
+    if (!hasNewAddresses) continue;
+    ip('-n', space, 'address', 'add', `${newAddress(index)}/64`, 'dev', 'eth0', 'nodad');
+    // A browser that finds no way out asks for no such addresses.
+    if (index > 0) ip('-n', space, '-6', 'route', 'add', 'default', 'via', newAddress(0));
   }
   const { name } = computers.at(-1) as Computer;
   ip('-n', router, 'address', 'add', '192.168.77.1/24', 'dev', name);
@@ -174,6 +182,7 @@ export async function startNetwork<Name extends string>(host: string, names: rea
     '--bind-interfaces',
     `--listen-address=${server.address}`,
     `--address=/${host}/${server.address}`,
+    ...(hasNewAddresses ? [`--address=/${host}/${newAddress(0)}`] : []),
   ];
   server.run('dnsmasq', ['--keep-in-foreground', ...answers, '--user=root', '--pid-file=', '--conf-file=/dev/null']);
   return Object.fromEntries(computers.map((computer) => [computer.name, computer])) as Record<Name, Computer>;

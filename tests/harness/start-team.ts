@@ -74,18 +74,22 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       const own = { QZ_LOCAL_ONLY: '', HOME: await homeOf(computer), NODE_EXTRA_CA_CERTS: authority, ...settings };
       return startApplication({ ...options, computer, settings: own });
     },
-    /** Answers status and text of what somebody asks there who has nothing but the address. With fields it is posted. */
+    /** Answers status and text of what somebody asks there, much of it at once, who has nothing but the address. With fields it is posted. */
     async ask(
       name: Name,
       requests: readonly (readonly [path: string, fields: Record<string, string> | null])[],
     ): Promise<[number, string][]> {
       const script = `(async () => {
         const answers = [];
-        for (const [path, fields] of JSON.parse(await require('stream/consumers').text(process.stdin))) {
-          const post = fields && { method: 'POST', body: new URLSearchParams(fields) };
-          const response = await fetch('https://${host}/' + path, { redirect: 'manual', ...post });
-          answers.push([response.status, await response.text()]);
-        }
+        const requests = JSON.parse(await require('stream/consumers').text(process.stdin)).entries();
+        const askAll = async () => {
+          for (const [index, [path, fields]] of requests) {
+            const post = fields && { method: 'POST', body: new URLSearchParams(fields) };
+            const response = await fetch('https://${host}/' + path, { redirect: 'manual', ...post });
+            answers[index] = [response.status, await response.text()];
+          }
+        };
+        await Promise.all(Array.from({ length: 12 }, askAll));
         process.stdout.write(JSON.stringify(answers));
       })()`;
       const child = computerOf(name).run(process.execPath, ['-e', script], { env: { NODE_EXTRA_CA_CERTS: authority } });

@@ -4,7 +4,7 @@ import type { Service } from '../../Service.ts';
 import type { NewAccount } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
 import { GuessLimit } from '../../store/GuessLimit.ts';
-import { createSecret, hashPassword, hashSecret, isPassword } from '../../store/secrets.ts';
+import { createSecret, hashPassword, hashSecret } from '../../store/secrets.ts';
 import { isOfDomain } from '../sharing/Members.ts';
 
 const day = 86_400_000;
@@ -12,7 +12,6 @@ const mostLinks = 5;
 
 interface Waiting extends Omit<NewAccount, 'password' | 'username'> {
   address: string;
-  passwordHash: string;
 }
 
 /**
@@ -21,7 +20,7 @@ interface Waiting extends Omit<NewAccount, 'password' | 'username'> {
  */
 export class Newcomers {
   readonly #firstKey = createSecret();
-  readonly #guesses = new GuessLimit();
+  readonly #asked = new GuessLimit();
 
   constructor(private readonly service: Service) {}
 
@@ -45,7 +44,7 @@ export class Newcomers {
   /** Answers what the user has to do before the account is there, if anything. */
   async signUp(account: NewAccount, key: string, guest?: string): Promise<string | undefined> {
     const { accounts } = this.service;
-    if (publicAddress && this.#hasAccounts()) return this.#mailLink(account, guest);
+    if (publicAddress && this.#hasAccounts()) return this.#mailLink(account);
     if (publicAddress && hashSecret(key) !== hashSecret(this.#firstKey))
       throw new Refusal('The first account is made with the link that the service prints when it starts.', 403);
     if (!(await accounts.signUp(account, guest)))
@@ -54,22 +53,19 @@ export class Newcomers {
     return undefined;
   }
 
-  /** Makes the account of a mailed link. Somebody else could have asked for it, and would know its password: it is given again. */
+  /** Makes the account of a mailed link, with the password that comes with it: anybody can have asked for the mail, as often as they may. */
   async confirm(key: string, password: string, guest?: string): Promise<void> {
     const { database, accounts } = this.service;
     const find = () =>
       database.get<Waiting>('SELECT * FROM newcomers WHERE hash = ? AND createDate > ?', hashSecret(key), Date.now() - day);
-    const waiting = find();
-    if (!waiting) throw new Refusal('This link was used or is older than a day: create the account again.');
-    const { address: username } = waiting;
-    const isRight = await this.#guesses.guess(
-      hashSecret(key),
-      guest,
-      async () => (await isPassword(password, waiting.passwordHash, guest)) || null,
-    );
-    if (!isRight) throw new Refusal('This is not the password that was chosen with the account.');
+    const isOver = 'This link was used or is older than a day: create the account again.';
+    if (!find()) throw new Refusal(isOver);
+    const passwordHash = await hashPassword(password, guest);
     database.transaction(() => {
-      if (!find() || !accounts.create({ ...waiting, username }, waiting.passwordHash))
+      const waiting = find();
+      if (!waiting) throw new Refusal(isOver);
+      const { address: username, firstName, lastName } = waiting;
+      if (!accounts.create({ username, firstName, lastName }, passwordHash))
         throw new Refusal('There is an account with this email already: sign in.');
       accounts.markVerified(username);
       database.run('DELETE FROM newcomers WHERE address = ?', username);
@@ -81,18 +77,20 @@ export class Newcomers {
   }
 
   /** It says the same whether or not there is an account: strangers do not learn who has one. */
-  async #mailLink({ username, firstName, lastName, password }: NewAccount, guest?: string): Promise<string> {
+  async #mailLink({ username, firstName, lastName }: NewAccount): Promise<string> {
     const { database, accounts, mails, url } = this.service;
     if (!isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS))
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
-    const passwordHash = await hashPassword(password, guest);
-    const secret = createSecret();
+    // Each counts, so that nobody fills the mailboxes of a domain.
+    await this.#asked.guess('mail', undefined, () => null);
     const open = database.all('SELECT 1 FROM newcomers WHERE address = ?', username).length;
     if (accounts.find(username)) accounts.requestReset(username, `${url}password`);
+    // Links that still hold are in the mailbox.
     else if (open < mostLinks) {
+      const secret = createSecret();
       database.run(
-        'INSERT INTO newcomers (hash, address, firstName, lastName, passwordHash, createDate) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[hashSecret(secret), username, firstName, lastName, passwordHash, Date.now()],
+        'INSERT INTO newcomers (hash, address, firstName, lastName, createDate) VALUES (?, ?, ?, ?, ?)',
+        ...[hashSecret(secret), username, firstName, lastName, Date.now()],
       );
       const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
       mails.send({ to: username, subject: 'Your Quazel account', text });
@@ -118,7 +116,6 @@ export const newcomerTables: Tables = {
       address TEXT NOT NULL COLLATE NOCASE,
       firstName TEXT NOT NULL,
       lastName TEXT NOT NULL,
-      passwordHash TEXT NOT NULL,
       createDate INTEGER NOT NULL
     );`,
 };

@@ -25,7 +25,7 @@ export default {
     ),
 
     'POST /confirm': form(
-      { key: text, password: text },
+      { key: text, password: newPassword },
       anybody((service, { key, password }, _caller, cookies) => service.use(Newcomers).confirm(key, password, guestOf(cookies))),
     ),
 

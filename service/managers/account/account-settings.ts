@@ -2,6 +2,7 @@ import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import { email, text } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { AccountChanges } from '../../store/AccountChanges.ts';
@@ -71,16 +72,17 @@ export default {
   },
 
   paths: {
-    /** Who knows an address may see its photo. Without one there is no content, and pages show initials. */
+    /** Who knows an address may see its photo; from other computers only who is signed in, or strangers would learn who has an account. Without one there is no content, and pages show initials. */
     'GET /userProfileImage.jsp': form(
       { email },
-      anybody(({ database }, { email, reply }) => {
+      anybody(({ database }, { email, reply }, caller) => {
         // The address comes unencoded, so that its plus signs have become blanks.
         const username = email.replaceAll(' ', '+');
         const photo = database.get<{ type: string; content: Uint8Array }>('SELECT type, content FROM photos WHERE username = ?', username);
         reply.header('Cache-Control', 'no-cache').header('X-Content-Type-Options', 'nosniff');
-        if (photo) reply.type(photo.type);
-        return photo?.content;
+        if (!photo || (publicAddress && !caller)) return undefined;
+        reply.type(photo.type);
+        return photo.content;
       }),
     ),
 

@@ -2,8 +2,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { publicAddress } from '../../base/origins.ts';
+import { cookieName, publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
+import { hashSecret } from '../../store/secrets.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
 let authentication: QZ_Authentication;
@@ -133,6 +134,16 @@ test('a credential does not delete a password account, and a photo must be a pic
   const user = await service.signUp('jo@example.com');
   expect(await accounts.deleteAccount(user, user.password)).toBe('fail');
   await expect(accounts.uploadProfilePhoto(user, '', `data:image/png;base64,${btoa('<script>')}`)).rejects.toThrow('not a picture');
+});
+
+test('who knows an address sees its photo, from other computers only when signed in', async () => {
+  const user = await service.signUp('ida@example.com');
+  const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').uploadProfilePhoto(user, '', `data:image/png;base64,${dot}`);
+  const sees = async (headers = {}) =>
+    (await (await fetch(`${service.url}userProfileImage.jsp?email=ida@example.com`, { headers })).text()) !== '';
+  const shown = { cookie: `${cookieName('fileKey')}=${hashSecret(user.password)}`, referer: 'http://app.localhost/' };
+  expect([await sees(shown), await sees()]).toEqual([true, !publicAddress]);
 });
 
 test('guessing a password is stopped for who guesses, and for nobody else', async () => {

@@ -44,24 +44,29 @@ testForTeams('the first account needs the key that the service prints, and then 
   expect(await checkUserDesktop('grace@elsewhere.example', password, true)).toMatchObject({ firstName: 'Grace' });
 });
 
-testForTeams('an address of a domain that a setting names gets an account by its mail, and with the chosen password', async () => {
-  expect(await signUp('emil@example.com')).toMatch(/^200 .*emil@example.com.* Its link makes your account\.$/);
-  expect(await checkUserDesktop('emil@example.com', password, true)).toBeNull();
-  const key = keyIn(service.lastMail());
-  expect(await post('confirm', { key, password: 'somebody else' })).toMatch(/^422 This is not the password/);
-  expect(await post('confirm', { key, password })).toBe('204 ');
-  expect(await post('confirm', { key, password })).toMatch(/^422 This link was used/);
-  expect(await checkUserDesktop('emil@example.com', password, true)).toMatchObject({ username: 'emil@example.com' });
-  // Who asks again does not learn that there is an account; its owner gets a mail.
-  expect(await signUp('emil@example.com')).toMatch(/^200 .*Its link/);
-  expect(service.lastMail()).toMatch(/^To: emil@example.com\nSubject: Set a new/);
-});
+testForTeams(
+  'an address of a domain that a setting names gets an account by its mail, however often a stranger has asked for it',
+  async () => {
+    const ask = (word: string) => post('signup', { username: 'emil@example.com', firstName: 'Emil', password: word }, '192.0.2.1');
+    for (let time = 0; time < 8; time++) await ask('known to Eve');
+    expect(await signUp('emil@example.com')).toMatch(/^200 .*emil@example.com.* Its link makes your account\.$/);
+    expect(await checkUserDesktop('emil@example.com', password, true)).toBeNull();
+    const key = keyIn(service.lastMail());
+    expect(await post('confirm', { key, password })).toBe('204 ');
+    expect(await post('confirm', { key, password })).toMatch(/^422 This link was used/);
+    expect(await checkUserDesktop('emil@example.com', 'known to Eve', true)).toBeNull();
+    expect(await checkUserDesktop('emil@example.com', password, true)).toMatchObject({ username: 'emil@example.com' });
+    // Who asks again does not learn that there is an account; its owner gets a mail.
+    expect(await signUp('emil@example.com')).toMatch(/^200 .*Its link/);
+    expect(service.lastMail()).toMatch(/^To: emil@example.com\nSubject: Set a new/);
+  },
+);
 
 testForTeams('who guesses a password closes the door to their own network, and to nobody else', async () => {
   const call = { 'c0-id': '0', 'c0-scriptName': 'QZ_Authentication', 'c0-methodName': 'checkUserDesktop', 'c0-param2': 'true' };
   const guess = (address: string, word: string) =>
     post('remote/plain/x', { ...call, 'c0-param0': '"emil@example.com"', 'c0-param1': JSON.stringify(word) }, address);
-  for (let time = 0; time < 100; time++) await guess(`2001:db8:0:1::${time}`, 'guess');
+  await Promise.all(Array.from({ length: 100 }, (_, time) => guess(`2001:db8:0:1::${time}`, 'guess')));
   expect(await guess('2001:db8::1:0:0:0:1', password)).toContain('Too many attempts');
   expect(await guess('2001:db8:0:2::1', password)).toContain('"username":"emil@example.com"');
   expect(await guess('203.0.113.7', password)).toContain('"username":"emil@example.com"');

@@ -9,11 +9,14 @@ import { createSecret } from '../../store/secrets.ts';
 const corners = 'border-radius: 9px 9px 0 0';
 /** Players need their origin; what is left out is above all leading the window around them elsewhere. */
 const sandbox = 'sandbox allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms';
+/** What a stranger has sent says nothing under the team's name, and asks for nothing: in a window of its own it only shows. */
+const asPicture = 'sandbox';
 const mostWaiting = 1000;
 
 interface Waiting {
   readonly host: string;
   readonly page: string;
+  readonly isMembers: boolean;
 }
 
 /** The documents in which embed codes run. Their hosts get no cookie of the service, so a ticket carries the right there, once. */
@@ -24,27 +27,29 @@ export class EmbedDocuments {
 
   /** For a caller who may see the embed. */
   leadTo(reply: FastifyReply, embed: DesignEmbedRecord): FastifyReply {
-    return reply.header('Cache-Control', 'no-store').redirect(this.offer(embed.id, pageOf(embed)));
+    return reply.header('Cache-Control', 'no-store').redirect(this.offer(embed.id, pageOf(embed), true));
   }
 
   /** Where a piece of HTML runs that somebody has written on a board. The same code has the same host. */
-  run(code: string): string {
-    return this.offer(code, `<!doctype html>${code}<script>${tellHeight}</script>`);
+  run(code: string, isMembers: boolean): string {
+    return this.offer(code, `<!doctype html>${code}<script>${tellHeight}</script>`, isMembers);
   }
 
   send(reply: FastifyReply, ticket: string): string {
     const waiting = this.#waiting.get(ticket);
     if (!waiting || reply.request.hostname !== waiting.host) throw new Refusal('Open this embed again.', 404);
     this.#waiting.delete(ticket);
-    reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': sandbox, 'Cache-Control': 'no-store' });
+    const isAlone = reply.request.headers['sec-fetch-dest'] === 'document';
+    const policy = isAlone && !waiting.isMembers ? asPicture : sandbox;
+    reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store' });
     return waiting.page;
   }
 
-  private offer(id: string, page: string): string {
+  private offer(id: string, page: string, isMembers: boolean): string {
     const [ticket, host] = [createSecret(), codeHostOf(id)];
     const [oldest] = this.#waiting.keys();
     if (this.#waiting.size >= mostWaiting && oldest) this.#waiting.delete(oldest);
-    this.#waiting.set(ticket, { host, page });
+    this.#waiting.set(ticket, { host, page, isMembers });
     setTimeout(() => this.#waiting.delete(ticket), 60_000).unref();
     const address = new URL(embedRoute.replace(':ticket', ticket), this.service.url);
     address.hostname = host;

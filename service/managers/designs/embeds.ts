@@ -8,6 +8,7 @@ import { projectId, text } from '#contract/shapes.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -69,7 +70,7 @@ export const embedPaths: Manager['paths'] = {
   // Whoever sees a board has its code already, and it runs with no rights of theirs.
   [`POST ${embeddedCodePath}` as const]: form(
     { code: z.string().max(longestCode) },
-    anybody((service, { code }) => service.use(EmbedDocuments).run(code)),
+    anybody((service, { code }, caller) => service.use(EmbedDocuments).run(code, caller !== undefined || !publicAddress)),
   ),
 
   'POST /designembedthumbupload': upload(

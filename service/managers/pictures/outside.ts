@@ -1,19 +1,25 @@
 import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
+import { askerNetwork } from '../../base/asker.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { anybody, form } from '../../base/manager.ts';
-import { application, originOf } from '../../base/origins.ts';
+import { inTurns } from '../../base/one-at-a-time.ts';
+import { application, originOf, publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
+
+/** Anybody can say that they are a visitor's browser: all strangers together get a few at a time, and no more memory than those take. */
+const forStrangers = inTurns(4, 1000);
 
 /** Pictures that texts have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
 export const outsidePictures = {
   [`GET /${outsidePicturePath}` as const]: form(
     { u: text },
-    anybody(async (_service, { u: address, reply }) => {
+    anybody(async (_service, { u: address, reply }, caller) => {
       const { referer = '', host } = reply.request.headers;
       const page = URL.canParse(referer) ? new URL(referer).origin : '';
       if (page !== application && page !== originOf(host)) throw new Refusal('There is no such picture.', 404);
-      const { type, body } = await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
+      const fetching = () => fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
+      const { type, body } = await (caller || !publicAddress ? fetching() : forStrangers(fetching, askerNetwork()));
       if (!/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
       reply.headers({
         'Cache-Control': 'private, max-age=86400',

@@ -208,7 +208,10 @@ export const isNamed = (user: UserRow, accounts = ''): boolean =>
     .includes(user.username.toLowerCase());
 
 export const isOfDomain = (email: string, domains = '') =>
-  domains.split(/\s+/).some((domain) => email.toLowerCase().endsWith(`@${domain}`));
+  domains
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .some((domain) => email.toLowerCase().endsWith(`@${domain}`));
 
 export const memberTables: Tables = {
   invitations: `
