@@ -7,6 +7,8 @@ export const design = z.object({
   title: name,
   heading: name,
   lines: z.array(name).max(4),
+  /** What is listed with its price, its time or the like, in two columns. */
+  list: z.array(z.object({ what: name, value: z.string().max(40) })).max(12),
   /** Empty where nobody is to do something. */
   button: z.string().max(40),
   /** What a photo shows that suits it; empty for none. */

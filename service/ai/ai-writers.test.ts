@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changes, type LineChanges } from '#contract/ai/changes.ts';
 import type { DescribedScene } from '#contract/powerups/video.ts';
+import { codeIn } from './code-in.ts';
 import { changeLines } from './lines.ts';
 import { Model } from './Model.ts';
 import { layOutPoster } from './poster.ts';
@@ -280,6 +281,51 @@ test('sizes, colours and places of a design change by themselves, and shapes and
   ]);
 });
 
+test('tables, codes and maps of a design change and are added by their lines', () => {
+  const { changes } = writers.get('design') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const rows = [
+    ['Tea; green', '2 €'],
+    ['Cake', '4 €'],
+  ];
+  const els = [
+    { id: 'prices', type: 'table', rows, x: 100, y: 100, w: 800, h: 200, stripe: '#eeeeee' },
+    { id: 'code', type: 'qr', data: 'https://old.example', x: 100, y: 500, w: 200, h: 200 },
+  ];
+  const present = { title: 'Café', page: { id: 'page', w: 1000, h: 1000, bg: '#ffffff', els } };
+  const { title, lines } = changes.read(present);
+  const [table, code, ground] = lines as [Line, Line, Line];
+  expect(lines.map(({ text }) => text.split(' | ')[0])).toEqual([
+    'table: Tea, green; 2 € / Cake; 4 €',
+    'QR code: https://old.example',
+    'Background colour: #ffffff',
+  ]);
+  const changed = [
+    { ...table, text: `table: Tea, green; 2 € / Cake; 5 € / Pie; 3 €${table.text.slice(table.text.indexOf(' |'))}` },
+    { ...code, text: code.text.replace('old', 'new') },
+    { text: 'map: Spain 12; France | at: 10 70 | area: 40 20' },
+    { text: 'Map: See the back' },
+    ground,
+  ];
+  const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
+  const regions = [{ id: 'ES', value: 12 }, { id: 'FR' }];
+  expect(page.els).toMatchObject([
+    { id: 'prices', rows: [rows[0], ['Cake', '5 €'], ['Pie', '3 €']], h: 300, stripe: '#eeeeee' },
+    { id: 'code', data: 'https://new.example' },
+    { type: 'map', regions, focus: ['ES', 'FR'], x: 100, y: 700, w: 400, h: 200 },
+    { type: 'text', text: 'Map: See the back' },
+  ]);
+});
+
+test.each([
+  ['A poster for our fair', undefined],
+  ['With a QR code', ''],
+  ['QR code for cafe-luna.example/menu, please', 'https://cafe-luna.example/menu'],
+  ['a QR to http://fair.example. Mails go to ada@fair.example', 'http://fair.example'],
+])('"%s" asks for the code %j', (words, code) => {
+  expect(codeIn(words)).toBe(code);
+});
+
 test('a changed wireframe is a list of steps: a field stands above the button of its form, and the bar has the new title', () => {
   const { changes } = writers.get('wireframe') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
@@ -333,6 +379,7 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
   const words = {
     heading: 'A long heading about our summer party',
     lines: Array(4).fill('A line of some length'.repeat(3)),
+    list: Array(5).fill({ what: 'Coffee', value: '3 €' }),
     button: 'Come',
   };
   for (const [w, h] of [
@@ -349,7 +396,7 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
         background: { name: 'White', hex: '#ffffff' },
         accent: { name: 'Orange', hex: '#f97316' },
       };
-      const { generateddesign } = writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } } }) ?? {};
+      const { generateddesign } = writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } }, words: 'With a QR code' }) ?? {};
       const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
       expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
     }
@@ -357,7 +404,7 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
 
 test('a heading has room for its lines, which end between words', () => {
   const white = { name: 'White', hex: '#ffffff' };
-  const words = { title: '', heading: 'Our summer party is coming!', lines: ['Join us'], button: '', photo: 'A garden' };
+  const words = { title: '', heading: 'Our summer party is coming!', lines: ['Join us'], list: [], button: '', photo: 'A garden' };
   const { els } = layOutPoster({ ...words, background: white, accent: white }, { w: 640, h: 480 });
   const [, heading, line] = els as { y: number; size: number }[];
   expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);

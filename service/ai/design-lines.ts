@@ -1,20 +1,22 @@
 import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
 import { colourIn } from './colour-in.ts';
+import { boxFromWords, boxInWords, withoutMark } from './design-boxes.ts';
 import { addText, isText } from './page-texts.ts';
 import { hearParts, type Part, tellParts } from './parts.ts';
 import { linesOf } from './poster.ts';
 import type { Line } from './writer.ts';
 
 // The page of a design as lines, from its top to its foot, with places and sizes in percent of the page:
-// "Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40", "picture: A choir | at: 0 0 | area: 100 30".
+// "Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40", "picture: A choir | at: 0 0 | area: 100 30",
+// "table: Coffee; 3 € / Tea; 2 € | ...", "QR code: https://example.org | ...", "map: Spain 12; France | ...".
 
-type Told = ElementOf<'text'> | ElementOf<'image'> | ElementOf<'shape'>;
+const marks = { image: 'picture: ', shape: 'shape: ', table: 'table: ', qr: 'QR code: ', map: 'map: ' } as const;
+type BoxType = keyof typeof marks;
+type Told = Extract<DesignElement, { type: 'text' | BoxType }>;
 
 const isTold = (element: DesignElement): element is Told =>
-  isText(element) || ((element.type === 'image' || element.type === 'shape') && !element.hidden && !element.lock);
-
-const marks = { text: '', image: 'picture: ', shape: 'shape: ' } as const;
+  isText(element) || (Object.hasOwn(marks, element.type) && !element.hidden && !element.lock);
 
 const rounded = (value: number) => Number(value.toFixed(1));
 const numbersIn = (text: string) => (text.match(/-?\d+(?:\.\d+)?/g) ?? []).map(Number);
@@ -67,12 +69,13 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
       if (w && h) Object.assign(element, { w: Math.round((w * page.w) / 100), h: Math.round((h * page.h) / 100) });
     },
   };
-  const field = type === 'image' ? 'prompt' : 'shape';
   const words: Look = {
-    say: (element) => marks[type] + (Reflect.get(element, field) || (type === 'image' ? (element.name ?? 'photo') : '')),
-    hear: (element, text) => void Object.assign(element, { [field]: text.replace(/^\w+:\s*/, '') }),
+    say: (element) => marks[type] + boxInWords(element),
+    hear: (element, text) => void Object.assign(element, boxFromWords(element, withoutMark(text))),
   };
-  return type === 'image' ? [words, place, area] : [words, colour((element) => Reflect.get(element, 'fill'), 'fill'), place, area];
+  if (type === 'image' || type === 'qr') return [words, place, area];
+  const key = type === 'shape' ? 'fill' : 'color';
+  return [words, colour((element) => Reflect.get(element, key), key), place, area];
 }
 
 /** By the index of each element. */
@@ -80,7 +83,7 @@ export function linesOfPage(page: DesignPage): Line[] {
   const told = page.els.filter(isTold).sort((one, other) => one.y - other.y);
   return told.map((element) => ({
     text: tellParts(element, partsOf(page, element.type)),
-    plain: element.type === 'text' ? element.text.replaceAll('\n', ' / ') : '',
+    plain: element.type === 'text' ? element.text.replaceAll('\n', ' / ') : element.type === 'table' ? boxInWords(element) : '',
     of: page.els.indexOf(element),
   }));
 }
@@ -100,8 +103,7 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
       if (text !== before.find((line) => line.of === of)?.text) hearParts(known, text, partsOf(page, known.type));
       if (known.type === 'text' && known.h > h && known.y === y) makeRoom(page, known, y + h);
       if (known.type === 'text') last = known;
-    } else if (!/^(?:picture|photo|image|shape|circle|rect\w*):/i.test(text)) last = addWords(page, text, last);
-    else addBox(page, text);
+    } else if (!addBox(page, text)) last = addWords(page, text, last);
   }
 }
 
@@ -126,24 +128,50 @@ function addWords(page: DesignPage, line: string, above: ElementOf<'text'> | und
   return added;
 }
 
-const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect', square: 'rect', box: 'rect' };
+const kinds: readonly (readonly [mark: RegExp, type: BoxType])[] = [
+  [/^(?:picture|photo|image):/i, 'image'],
+  [/^(?:shape|circle|rect\w*):/i, 'shape'],
+  [/^table:.*;/i, 'table'],
+  [/^qr[ -]?code:/i, 'qr'],
+  [/^map:/i, 'map'],
+];
 
-/** A picture waits for the one that is drawn for it. Both lie behind the words. */
-function addBox(page: DesignPage, line: string): void {
-  const [, mark = '', words = ''] = /^(\w+):\s*([^|]*)/.exec(line) ?? [];
-  const type = /^(?:picture|photo|image)$/i.test(mark) ? 'image' : 'shape';
-  const name = words.trim().toLowerCase().split(' ').at(-1) ?? '';
-  const side = Math.round(Math.min(page.w, page.h) * 0.3);
-  const look =
-    type === 'image'
-      ? { prompt: words.trim() }
-      : { shape: shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || 'rect'), fill: colourIn(line) ?? textColorFor(page) };
-  const added = cleanEl({ type, x: (page.w - side) / 2, y: page.h * 0.1, w: side, h: side, ...look });
-  if (!added || !isTold(added)) return;
-  const rest = line.split('|').slice(1);
+/** In shares of the shorter side of the page. */
+const sizes: Readonly<Partial<Record<BoxType, readonly [w: number, h: number]>>> = { table: [0.8, 0.3], qr: [0.2, 0.2], map: [0.8, 0.4] };
+
+/** A picture waits for the one that is drawn for it. All of them lie behind the words. Answers whether the line is one of a box. */
+function addBox(page: DesignPage, line: string): boolean {
+  const type = kinds.find(([mark]) => mark.test(line))?.[1];
+  const [head = '', ...rest] = line.split('|');
+  if (!type) return false;
+  const short = Math.min(page.w, page.h);
+  const [w, h] = (sizes[type] ?? [0.3, 0.3]).map((share) => Math.round(share * short)) as [number, number];
+  const look = type === 'shape' ? shapeLook(page, line) : type === 'table' || type === 'map' ? { color: textColorFor(page) } : {};
+  const empty = cleanEl({ type, x: (page.w - w) / 2, y: page.h * 0.1, w, h, fill: 'none', headFill: 'none', ...look });
+  if (!empty || !isTold(empty) || empty.type === 'text') return false;
+  const added = type === 'shape' ? empty : cleanEl({ ...empty, ...boxFromWords(empty, withoutMark(head.trim())) });
+  // "Map: See the back" are words.
+  if (!added || !isTold(added) || (added.type === 'map' && !added.regions && !/world/i.test(head))) return false;
+  if (added.type === 'table') Object.assign(added, tableLook(added, page));
   hearParts(added, [tellParts(added, partsOf(page, type)).split('|')[0], ...rest].join('|'), partsOf(page, type));
+  if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
   const first = page.els.findIndex(isText);
   page.els.splice(first < 0 ? page.els.length : first, 0, added);
+  return true;
+}
+
+const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect', square: 'rect', box: 'rect' };
+
+function shapeLook(page: DesignPage, line: string): object {
+  const [, mark = '', words = ''] = /^(\w+):\s*([^|]*)/.exec(line) ?? [];
+  const name = words.trim().toLowerCase().split(' ').at(-1) ?? '';
+  return { shape: shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || 'rect'), fill: colourIn(line) ?? textColorFor(page) };
+}
+
+/** With lines, and on the ground of the page. */
+function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<ElementOf<'table'>> {
+  const [size, ink] = [Math.round(Math.min(page.w, page.h) * 0.028), textColorFor(page)];
+  return { size, h: Math.round(rows.length * size * 2.2), headColor: ink, stroke: ink, sw: Math.max(1, Math.round(size * 0.05)) };
 }
 
 /** Texts whose lines have moved stand in that order, with the room between them that there was. */

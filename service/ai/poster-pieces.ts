@@ -1,5 +1,5 @@
 import { htmlEncode } from '#contract/markup.ts';
-import { type DesignElement, type DesignPage, fillColor } from '#contract/powerups/design.ts';
+import { type DesignElement, type DesignPage, type ElementOf, fillColor } from '#contract/powerups/design.ts';
 import type { Brand, BrandPicture } from './brand.ts';
 import type { Piece } from './frame-lines.ts';
 
@@ -14,6 +14,7 @@ function pieceOf(element: DesignElement, brand: Brand | undefined): Piece[] {
   const logo = element.type === 'image' && [brand?.logo, brand?.logoDark].find((each) => each && each.url === element.src);
   if (logo) return [logoPiece(logo, { x, y, w, h })];
   if (element.type === 'image') return [pictureSlot({ x, y, w, h }, element.prompt ?? '')];
+  if (element.type === 'table') return tablePieces(element, brand);
   if (element.type !== 'text') return [];
   const { text, size, weight = 400, color, align = 'left', lh, bg } = element;
   const look = {
@@ -27,6 +28,19 @@ function pieceOf(element: DesignElement, brand: Brand | undefined): Piece[] {
   const { pad = 0, radius = 0 } = bg;
   const plate = { x: x - pad, y: y - pad * 0.6, w: w + 2 * pad, h: h + 1.2 * pad };
   return [{ t: 'QZ_Button2', ...plate, ...look, fc: [fillColor(bg.color)], bw: [0], br: [radius] }];
+}
+
+/** Each cell by itself, the last ones against the right edge. */
+function tablePieces({ x, y, w, h, rows, size, color, font }: ElementOf<'table'>, brand: Brand | undefined): Piece[] {
+  const row = h / rows.length;
+  return rows.flatMap((cells, index) =>
+    cells.map((text, column): Piece => {
+      const isLast = column > 0 && column === cells.length - 1;
+      const look = { fontSize: size, fontColor: color, textAlign: isLast ? 'right' : 'left', lh: 1.25, ...fontOf({ font }, brand) };
+      const [left, width] = [x + (column * w) / cells.length, w / cells.length];
+      return { t: 'QZ_Text', x: left, y: y + index * row, w: width, h: row, text: htmlEncode(text), ...look };
+    }),
+  );
 }
 
 /** The usual font of a board is another than that of a design. */

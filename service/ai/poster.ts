@@ -1,5 +1,5 @@
 import type { DesignAnswer } from '#contract/ai/design.ts';
-import { inkOn, luminanceOf } from '#contract/powerups/design.ts';
+import { inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
 import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
 
 interface Size {
@@ -15,18 +15,19 @@ interface Area extends Size {
 const looks = {
   heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
   text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
+  /** Its rows are as high as two lines. */
+  list: { share: 0.034, weight: 400, lh: 2, gap: 0.9 },
   button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
+  /** A square. */
+  code: { share: 0.2, weight: 400, lh: 1, gap: 0.1 },
 } as const;
 
-/** Puts what a model has written onto a page: a photo at its side or its top, and the texts one below the other. */
-export function layOutPoster(
-  { photo, background: ground, accent: button, ...words }: DesignAnswer,
-  { w, h }: Size,
-  brand?: Brand,
-): Record<string, unknown> {
+/** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. `code` is what a QR code says. */
+export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand, code?: string): Record<string, unknown> {
+  const { photo, background: ground, accent: button, ...words } = answer;
   const written = { background: ground.hex, accent: button.hex };
   const { background, accent } = brand ? pageColors(brand, written) : written;
-  const texts = textsOf(words);
+  const texts = [...textsOf(words), ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }])];
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
   const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * 0.46) };
@@ -43,11 +44,14 @@ export function layOutPoster(
   if (mark) Object.assign(area, { y: area.y + mark.h * 1.5, h: area.h - mark.h * 1.5 });
   const base = Math.min(w, h * 1.4);
   let scale = 1;
-  let rows = rowsOf(texts, base, area.w);
+  let rows = rowsOf(texts, base, area.w, 0);
   for (let tries = 0; heightOf(rows) > area.h && tries < 20; tries++) {
     scale *= 0.93;
-    rows = rowsOf(texts, base * scale, area.w);
+    rows = rowsOf(texts, base * scale, area.w, base * 0.14);
   }
+  // A full page is read before it is looked at.
+  const isFull = heightOf(rows) > area.h || (words.list.length > 0 && scale < 0.6);
+  if (photo && !isWide && isFull) return layOutPoster({ ...answer, photo: '' }, { w, h }, brand, code);
   let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
   const ink = inkOn(background);
   // A button in the colour of its ground would be none.
@@ -55,6 +59,19 @@ export function layOutPoster(
   const plate = isSeen ? accent : ink;
   const els = rows.map(({ kind, text, size, width, height, gap }) => {
     const { weight, lh } = looks[kind];
+    const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
+    const top = Math.round(y);
+    if (kind === 'code') {
+      y += height + gap;
+      const left = isCentred ? area.x + (area.w - size) / 2 : area.x;
+      return { type: 'qr', data: text, x: Math.round(left), y: top, w: size, h: size };
+    }
+    if (kind === 'list') {
+      y += height + gap;
+      const box = { x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height) };
+      const look = { color: ink, fill: 'none', stroke: mixHex(background, ink, 0.25), sw: Math.max(1, Math.round(size * 0.05)) };
+      return { type: 'table', rows: rowsIn(text), header: false, widths: [2, 1], size, ...box, ...look, ...(font && { font }) };
+    }
     const isButton = kind === 'button';
     const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
     const look = isButton
@@ -72,7 +89,6 @@ export function layOutPoster(
       h: Math.round(height),
     };
     y += height + gap;
-    const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
     return { ...element, ...look, ...(font && { font }) };
   });
   const pictures = [
@@ -84,22 +100,31 @@ export function layOutPoster(
   return { w, h, bg: background, els: [...pictures, ...els] };
 }
 
-type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'button'>;
+type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'list' | 'button'>;
 
-function textsOf({ heading, lines, button }: Words): { kind: keyof typeof looks; text: string }[] {
+function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof looks; text: string }[] {
   const texts = lines.map((text) => ({ kind: 'text' as const, text }));
-  return [{ kind: 'heading', text: heading }, ...texts, ...(button.trim() ? [{ kind: 'button' as const, text: button }] : [])];
+  const rows = list.map(({ what, value }) => `${what}\t${value}`).join('\n');
+  return [
+    { kind: 'heading', text: heading },
+    ...texts,
+    ...(rows ? [{ kind: 'list' as const, text: rows }] : []),
+    ...(button.trim() ? [{ kind: 'button' as const, text: button }] : []),
+  ];
 }
 
-function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number) {
+const rowsIn = (text: string) => text.split('\n').map((row) => row.split('\t'));
+
+function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, leastCode: number) {
   return texts.map(({ kind, text }, index) => {
     const { share, lh, gap } = looks[kind];
     // A button is larger than its words.
     const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
-    const size = Math.max(10, Math.round(base * share));
+    const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
     const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    return { kind, text, size, width, height: linesOf(text, width / size) * size * lh, gap: size * gap + plate };
+    const lines = kind === 'code' ? 1 : kind === 'list' ? rowsIn(text).length : linesOf(text, width / size);
+    return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
   });
 }
 

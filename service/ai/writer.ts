@@ -26,7 +26,7 @@ export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>
   /** What the model reads before the words, where it writes a new one. */
   told?(wanted: Wanted): string;
   /** The fields that the component reads, which are fixed. */
-  reply(answer: Answer, wanted: Wanted): Reply;
+  reply(answer: Answer, wanted: Wanted & Partial<Asked>): Reply;
   /** What takes longer, such as finding pictures for what was written. */
   finish?(reply: Reply): Promise<Reply>;
   /** Those of its examples that fit what is wanted; without it all do. */

@@ -9,6 +9,9 @@ const elements = {
   icon: '"icon", its name, and "color"',
   line: '"color" and "sw", its width',
   chart: '"kind" ("bar", "column", "area", "donut") and "data", a list of { label, value }',
+  table: '"rows", a list of lists of texts, the first its head unless "header" is false',
+  qr: '"data", the address that the code leads to',
+  map: '"focus", the countries that it shows, and "regions", those that it marks, a list of { id, value }; countries by two letters, as "DE"',
   clip: '"src", the address of a recording; a scene plays one',
 } as const;
 

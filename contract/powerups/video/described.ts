@@ -13,6 +13,8 @@ export interface DescribedScene {
   readonly photo?: string | undefined;
   /** That picture, or an illustration in place of it. */
   readonly picture?: ScenePicture | undefined;
+  /** What a QR code on it says. */
+  readonly code?: string | undefined;
 }
 
 /** One of the project's library by its id, or an address. */

@@ -2,6 +2,7 @@ import { design } from '#contract/ai/design.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { cleanPage, type DesignPage, textColorFor } from '#contract/powerups/design.ts';
+import { codeIn } from '../code-in.ts';
 import { colourIn } from '../colour-in.ts';
 import { linesOfPage, writePage } from '../design-lines.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
@@ -16,7 +17,7 @@ const ground = 'Background colour: ';
 export default writer({
   asked: ['QZ_Design_ID', 'gendesigner2'],
   answers: design,
-  reply(answer, { asked, data, brand }) {
+  reply(answer, { asked, data, brand, words = '' }) {
     if (asked === 'gendesigner2') {
       const { width, height } = Object(data.modifyData);
       const page = cleanPage(layOutPoster(answer, { w: sideOf(width), h: sideOf(height) }, brand));
@@ -26,7 +27,8 @@ export default writer({
     const [w, h] = [sideOf(Object(data.page).w), sideOf(Object(data.page).h)];
     // It goes to the page that it was asked for.
     const { id } = Object(data.page);
-    return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...layOutPoster(answer, { w, h }, brand) } }) };
+    const page = layOutPoster(answer, { w, h }, brand, codeIn(String(data.userPrompt ?? words)));
+    return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...page } }) };
   },
   changes: {
     as: 'lines',

@@ -1,4 +1,5 @@
 import { video } from '#contract/ai/video.ts';
+import { codeIn } from '../code-in.ts';
 import { illustrationFor } from '../illustration-for.ts';
 import { languageOf } from '../language.ts';
 import { changeVideo } from '../video/change-video.ts';
@@ -17,17 +18,19 @@ export default writer({
     const alike = all.filter((example) => languageOf(example.words) === language);
     return language && alike.length > 0 ? alike : all;
   },
-  reply({ title, colours, music, opening, scenes, end }, { data, brand }) {
+  reply({ title, colours, music, opening, scenes: told, end }, { data, brand, words = '' }) {
     const { w, h } = Object(data.page);
     const isSilent = data.enableSound === false;
     // The name of something, and what it does.
     const [heading = title, ...more] = title.length > 30 ? title.split(': ') : [title];
     const described: SceneDraft[] = [
       { ...opening, heading, layout: 'title', lines: more.length > 0 ? more : [opening.line] },
-      ...withoutRepeated(scenes, title),
+      ...withoutRepeated(told, title),
       { ...end, layout: 'end', lines: [end.line] },
     ];
-    const made = { title, w, h, look: lookOf(colours, brand), scenes: described.map(tidyScene), ...(!isSilent && { music }) };
+    const code = codeIn(String(data.userPrompt ?? words));
+    const scenes = described.map(tidyScene).map((scene) => (scene.layout === 'end' ? { ...scene, code } : scene));
+    const made = { title, w, h, look: lookOf(colours, brand), scenes, ...(!isSilent && { music }) };
     return { generateddesign: JSON.stringify(made), ...(isSilent && { isSilent }) };
   },
   async finish({ generateddesign, ...reply }) {

@@ -1,10 +1,22 @@
-import { type DesignPage, FONT_NAME } from '#contract/powerups/design.ts';
-import { iconsReady, loadIcons } from './drawing/icons.ts';
+import { type DesignElement, type DesignPage, FONT_NAME } from '#contract/powerups/design.ts';
+import { getIcons, iconsReady, loadIcons } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
-import { loadWorld, worldReady } from './drawing/world.ts';
+import { getWorld, loadWorld, worldReady } from './drawing/world.ts';
 
 /** In milliseconds: a text appears in another font rather than late. */
 const fontTime = 5000;
+
+type Typed = readonly Pick<DesignElement, 'type'>[];
+
+const lacksIcons = (els: Typed) => !iconsReady() && els.some(({ type }) => type === 'icon');
+const lacksWorld = (els: Typed) => !worldReady() && els.some(({ type }) => type === 'map');
+
+/** Whether the icons and maps among these can be drawn. */
+export const canDraw = (els: Typed): boolean => !lacksIcons(els) && !lacksWorld(els);
+
+/** Waits for what they are drawn from. Without it others stand in their places. */
+export const untilDrawn = (els: Typed): Promise<unknown> =>
+  Promise.allSettled([lacksIcons(els) && getIcons(), lacksWorld(els) && getWorld()]);
 
 /** What drawings need besides their markup: letters, icons and maps. */
 export class Needs {

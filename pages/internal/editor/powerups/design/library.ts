@@ -1,11 +1,12 @@
 import { colorThumb } from '../../components/library/color-thumb.ts';
 import type { LibraryItem, LibraryProvider } from '../../components/library/LibraryProvider.ts';
 import type { Design } from './Design.ts';
-import { getIcons, iconsReady } from './drawing/icons.ts';
+import { getIcons } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import type { Piece } from './library/builders.ts';
 import { LIBRARY, libraryItem, type Pack } from './library/catalogue.ts';
 import { elementsOf, libraryTile } from './library/placing.ts';
+import { canDraw, untilDrawn } from './Needs.ts';
 import { COLOR_CARDS } from './themes/recoloring.ts';
 
 /** A piece, or the name of a colour card. */
@@ -87,12 +88,11 @@ const somePage = { id: '', w: 400, h: 300, bg: 'none', els: [] };
 async function listed(pieces: readonly Piece[], group?: string): Promise<LibraryItem<Payload>[]> {
   const drawn = pieces.filter(({ key }) => !tiles.has(key) && !key.startsWith('icon:'));
   const els = drawn.flatMap((piece) => elementsOf(piece, somePage, { x: 0, y: 0 }));
-  const icons = !iconsReady() && els.some(({ type }) => type === 'icon') && getIcons().catch(() => {});
-  await Promise.all([whenFonts(fontSpecs({ els }), patience), icons]);
+  await Promise.all([whenFonts(fontSpecs({ els }), patience), untilDrawn(els)]);
   return pieces.map((piece) => itemOf(piece, group));
 }
 
-/** Its tile is drawn once, as soon as there are icons. */
+/** Its tile is drawn once, as soon as there are icons and maps. */
 function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
   const { key, label } = piece;
   return {
@@ -101,7 +101,7 @@ function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
     payload: { key },
     get thumb() {
       const drawn = tiles.get(key) ?? libraryTile(key, ...tile);
-      if (iconsReady() || !piece.els(somePage).some(({ type }) => type === 'icon')) tiles.set(key, drawn);
+      if (canDraw(piece.els(somePage))) tiles.set(key, drawn);
       return drawn;
     },
   };

@@ -1,10 +1,10 @@
 import { clamp } from '#contract/clamp.ts';
 import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
-import { iconsReady } from '../design/drawing/icons.ts';
 import { render } from '../design/drawing/page.ts';
 import { textWidth } from '../design/drawing/text/layout.ts';
 import type { Piece } from '../design/library/builders.ts';
 import { elementsOf } from '../design/library/placing.ts';
+import { canDraw } from '../design/Needs.ts';
 import { animatedSvg } from './motion/animated.ts';
 
 /** In pixels. */
@@ -15,7 +15,7 @@ const middle = { x: scene.w / 2, y: scene.h / 2 };
 
 type Draw = (piece: Piece, els: DesignElement[]) => string;
 
-/** Each piece is drawn once, as soon as there are icons. */
+/** Each piece is drawn once, as soon as there are icons and maps. */
 function tiles(draw: Draw): (piece: Piece) => string {
   const drawn = new Map<string, string>();
   return (piece) => {
@@ -23,7 +23,7 @@ function tiles(draw: Draw): (piece: Piece) => string {
     if (known !== undefined) return known;
     const els = elementsOf(piece, scene, middle);
     const svg = draw(piece, els);
-    if (iconsReady() || !els.some(({ type }) => type === 'icon')) drawn.set(piece.key, svg);
+    if (canDraw(els)) drawn.set(piece.key, svg);
     return svg;
   };
 }

@@ -3,6 +3,7 @@ import { badges, seals } from './badges.ts';
 import { bubbles } from './bubbles.ts';
 import type { Piece } from './builders.ts';
 import { charts } from './charts.ts';
+import { codes, maps, tables } from './data.ts';
 import { diagrams } from './diagrams.ts';
 import { frames } from './frames.ts';
 import { comicPages, photoGrids } from './grids.ts';
@@ -48,6 +49,9 @@ export const LIBRARY: readonly Pack[] = [
   { id: 'infographics', name: 'Infographics', icon: 'timeline-event', items: infographics },
   { id: 'diagrams', name: 'Diagrams', icon: 'sitemap', items: diagrams },
   { id: 'charts', name: 'Charts', icon: 'chart-bar', items: charts },
+  { id: 'tables', name: 'Tables', icon: 'table', items: tables },
+  { id: 'maps', name: 'Maps', icon: 'map-2', items: maps },
+  { id: 'codes', name: 'QR codes', icon: 'qrcode', items: codes },
   { id: 'practical', name: 'Mock-ups and cards', icon: 'device-mobile', items: practical },
   { id: 'menus', name: 'Menus', icon: 'list-details', items: menus },
   { id: 'pages', name: 'Whole pages', icon: 'template', items: templates },

@@ -133,11 +133,16 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     return stack(rows, { ...area, x: area.x + 0.06 * area.w, w: 0.88 * area.w }, false);
   },
 
-  end: ({ heading, lines }, sheet) => {
+  end: ({ heading, lines, code }, sheet) => {
     const { u, ink, ground, look } = sheet;
     const { logo } = look;
     const [call = ''] = lines;
-    const area = within(sheet);
+    const all = within(sheet);
+    // It stands below the words, where phones find it until the last moment.
+    const side = code === undefined ? 0 : 300 * u;
+    const area = { ...all, h: all.h - side };
+    const foot = { x: all.x + (all.w - side) / 2, y: all.y + all.h - side, w: side, h: side };
+    const codes: Draft[] = code === undefined ? [] : [{ type: 'qr', data: code, ...foot, ...POP(0.6) }];
     const head = logo ? 150 * u : 0;
     const button = call && {
       ...plain(call, sheet, 62),
@@ -149,7 +154,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     };
     const rows = [{ ...headline(heading, sheet, 164), gap: 100 * u, ...MASK(0.2, 0.7) }, ...(button ? [button] : [])];
     const words = stack(rows, { ...area, y: area.y + head, h: area.h - head }, true);
-    return logo ? [logoAbove(logo, area, 110 * u), ...words] : words;
+    return [...(logo ? [logoAbove(logo, area, 110 * u)] : []), ...words, ...codes];
   },
 };
 
