@@ -114,9 +114,13 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   /** The one that its page was made for, or that has the same size. */
   get format(): SizePreset | undefined {
-    const { page, document } = this;
-    const picked = preset(document?.preset);
-    return page && (picked?.w === page.w && picked.h === page.h ? picked : this.presets.find(({ w, h }) => w === page.w && h === page.h));
+    return this.page && this.formatOf(this.page);
+  }
+
+  formatOf(page: DesignPage): SizePreset | undefined {
+    const isSized = (each: SizePreset | undefined) => each?.w === page.w && each.h === page.h;
+    const picked = preset(this.document?.preset);
+    return isSized(picked) ? picked : this.presets.find(isSized);
   }
 
   /** What the title bar says while the user has given no name. */

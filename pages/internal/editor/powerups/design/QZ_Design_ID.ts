@@ -21,6 +21,7 @@ import { takeAnswer } from './answers.ts';
 import { aiData, conversionPrompt, emptySlots, fillPictures } from './asking.ts';
 import { Design } from './Design.ts';
 import type { MadeFile } from './files/of-design.ts';
+import { pageTurner } from './page-turner.ts';
 
 export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
 
@@ -33,7 +34,11 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   readonly mergedTexts = ['designData'] as const;
 
   protected override titleTools(): unknown {
-    return viewerTools(this, !this.page, () => this.openExportDialog());
+    const { document, isReadonly, isPicture } = this;
+    // Who may change it finds its pages among the tools of the drawing.
+    const pages = isReadonly && !isPicture ? (document?.pages ?? []) : [];
+    const turn = (index: number) => this.goPage(pages[index]?.id ?? '');
+    return [pageTurner(document?.page ?? 0, pages.length, turn), viewerTools(this, !this.page, () => this.openExportDialog())];
   }
 
   override startTools(): unknown {

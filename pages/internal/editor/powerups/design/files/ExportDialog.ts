@@ -5,9 +5,10 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import { choice, switchBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import type { DesignPage, Paper } from '#contract/powerups/design.ts';
 import { paperText, sizeText } from '../formats.ts';
+import { pageTurner } from '../page-turner.ts';
 import { fileBase, makeSvg, outSize, raster } from './file-maker.ts';
+import type { Printed } from './make-pdf.ts';
 
 const formats = { png: 'PNG', jpg: 'JPG', pdf: 'PDF', copy: 'Copy' } as const;
 type Format = keyof typeof formats;
@@ -21,6 +22,9 @@ interface Values {
   readonly format?: Format;
   readonly scale?: keyof typeof scales;
   readonly isTransparent?: boolean;
+  /** The page that the file shows, by its index. */
+  readonly shown?: number;
+  readonly hasAll?: boolean;
   readonly isBusy?: boolean;
   readonly status?: string;
   readonly problem?: string;
@@ -28,26 +32,30 @@ interface Values {
 
 interface Given {
   readonly title: string;
-  readonly page: DesignPage;
-  /** How large it is printed. */
-  readonly paper: Paper;
+  readonly pages: readonly Printed[];
+  /** The index of the page that it shows first. */
+  readonly shown: number;
   /** As `makePdf` takes it. */
   readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
-  /** Puts a file onto the board, beside the design. Missing for who may not. */
-  readonly place?: ((file: File) => Promise<unknown>) | undefined;
+  /** Puts a file onto the board, beside the design, and answers whether it is there. Missing for who may not. */
+  readonly place?: ((file: File) => Promise<boolean>) | undefined;
 }
 
-/** Makes a file of the page of a design that shows. Answers "image" when the board itself has to picture it. */
+/** Makes a file of a page of a design, or a PDF of all. Answers "image" when the board itself has to picture it. */
 export class ExportDialog {
   private format: Format = 'png';
   private scale: keyof typeof scales = 'whole';
   private isTransparent = false;
+  private shown: number;
+  private hasAll = true;
   private isBusy = false;
   private status = '';
   private problem = '';
   private dialog: Dialog<'image'> | undefined;
 
-  constructor(private readonly given: Given) {}
+  constructor(private readonly given: Given) {
+    this.shown = given.shown;
+  }
 
   open(): Promise<'image' | undefined> {
     return openDialog<'image'>({
@@ -62,13 +70,22 @@ export class ExportDialog {
   }
 
   private body(): TemplateResult {
-    const { format, scale, isTransparent, isBusy, status, problem, given } = this;
+    const { format, scale, isTransparent, isBusy, status, problem, given, shown, hasAll } = this;
+    const { page, paper } = this.printed;
     const hasScale = format === 'png' || format === 'jpg';
-    const outText = format === 'pdf' ? paperText(given.paper) : `${sizeText(outSize(given.page, this.outScale))} px`;
+    const outText = format === 'pdf' ? paperText(paper) : `${sizeText(outSize(page, this.outScale))} px`;
     const set = (values: Values) => this.show(values);
     const row = (isShown: boolean, content: unknown) => html`<div class="design-file-row" ?inert=${!isShown}>${content}</div>`;
     return html`<div class="design-file" ?inert=${isBusy}>
         ${choice('Format', { value: format, write: (format) => set({ format }) }, formats)}
+        ${
+          given.pages.length > 1
+            ? html`<div class="design-file-row">
+                <span>Page</span>${this.isWhole ? nothing : pageTurner(shown, given.pages.length, (shown) => set({ shown }))}
+                ${format === 'pdf' ? switchBox('All pages', { value: hasAll, write: (hasAll) => set({ hasAll }) }) : nothing}
+              </div>`
+            : nothing
+        }
         ${row(hasScale, html`<span>Size</span>${choice('Size', { value: scale, write: (scale) => set({ scale }) }, scales)}`)}
         ${row(
           format === 'png' || format === 'copy',
@@ -93,6 +110,16 @@ export class ExportDialog {
       <button class="qz-btn ${isCopy ? '' : 'is-main'}" ?disabled=${isBusy} @click=${() => this.make()}>${isCopy ? 'Copy' : 'Download'}</button>`;
   }
 
+  private get printed(): Printed {
+    const { given, shown } = this;
+    return given.pages[shown] as Printed;
+  }
+
+  /** Only a PDF has several pages. */
+  private get isWhole(): boolean {
+    return this.format === 'pdf' && this.hasAll && this.given.pages.length > 1;
+  }
+
   private get outScale(): number {
     const { format, scale } = this;
     return format === 'copy' ? 1 : factors[scale];
@@ -104,6 +131,8 @@ export class ExportDialog {
     this.format = values.format ?? this.format;
     this.scale = values.scale ?? this.scale;
     this.isTransparent = values.isTransparent ?? this.isTransparent;
+    this.shown = values.shown ?? this.shown;
+    this.hasAll = values.hasAll ?? this.hasAll;
     this.isBusy = values.isBusy ?? this.isBusy;
     this.dialog?.redraw();
   }
@@ -117,13 +146,12 @@ export class ExportDialog {
       if (format === 'copy') await copyImage(drawing.then(({ file }) => file));
       const { file, missing } = await drawing;
       if (dialog.lifetime.aborted) return;
-      const name = `${fileBase(given.title)}.${format}`;
-      if (isPlaced) await given.place?.(new File([file], name, { type: file.type }));
-      else if (format !== 'copy') downloadWithNotice(file, name);
-      this.tell(
-        { copy: 'Copied', place: 'Placed on the board', save: '' }[format === 'copy' ? 'copy' : isPlaced ? 'place' : 'save'],
-        missing,
-      );
+      const number = given.pages.length > 1 && !this.isWhole ? ` ${this.shown + 1}` : '';
+      const name = `${fileBase(given.title)}${number}.${format}`;
+      // Why something is not there the user has been told.
+      const isThere = isPlaced && (await given.place?.(new File([file], name, { type: file.type })));
+      if (!isPlaced && format !== 'copy') downloadWithNotice(file, name);
+      this.tell(isThere ? 'Placed on the board' : format === 'copy' ? 'Copied' : '', missing);
     } catch (error) {
       const { message } = error as Error;
       console.warn(error);
@@ -139,10 +167,11 @@ export class ExportDialog {
 
   private async draw(): Promise<{ file: Blob; missing: number }> {
     const { format, given, isTransparent, outScale } = this;
-    const { page, title } = given;
+    const { title, print } = given;
+    const { page } = this.printed;
     if (format === 'pdf') {
       const { makePdf } = await import('./make-pdf.ts');
-      const { file, missing } = await makePdf(given);
+      const { file, missing } = await makePdf({ title, print, pages: this.isWhole ? given.pages : [this.printed] });
       return { file, missing: missing.length };
     }
     const { w, h } = outSize(page, outScale);

@@ -3,10 +3,11 @@ import { html, render, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
 import { avatar } from '#common/widgets/avatar.ts';
-import { openDialog } from '#common/widgets/dialog.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { DesignPage, SizePreset } from '#contract/powerups/design.ts';
 import { render as renderPage } from '../drawing/page.ts';
+import { pageTurner } from '../page-turner.ts';
 
 /** How wide posts are shown, in pixels. */
 const postWidth = 470;
@@ -25,12 +26,21 @@ export function scaleInto(preview: Size, space: Size): number | undefined {
 /** Between these two, however high the window is. */
 export const previewHeight = (windowHeight: number): number => clamp(windowHeight - 160, 400, 660);
 
-interface Given {
+interface Shown {
   readonly page: DesignPage;
-  readonly title: string;
   readonly format: SizePreset | undefined;
+}
+
+interface Told {
+  readonly title: string;
   /** Who would post it. */
   readonly name: string;
+}
+
+interface Given extends Told {
+  readonly pages: readonly Shown[];
+  /** The index of the page that it begins with. */
+  readonly shown: number;
 }
 
 /** Shows a design as others will see it: a post among others, anything else as a sheet. */
@@ -39,7 +49,12 @@ export async function openPreview(given: Given): Promise<void> {
   stage.style.height = `${previewHeight(innerHeight)}px`;
   const wrapper = stage.appendChild(document.createElement('div'));
   const preview = wrapper.appendChild(document.createElement('div'));
-  render(given.format?.group === 'Posts' && given.format.key !== 'story' ? post(given) : sheet(given), preview);
+  let { shown } = given;
+  const draw = () => {
+    const { page, format } = given.pages[shown] as Shown;
+    render(format?.group === 'Posts' && format.key !== 'story' ? post(page, given) : sheet(page, given), preview);
+  };
+  draw();
   const fit = () => {
     const size = { width: preview.offsetWidth, height: preview.offsetHeight };
     const scale = scaleInto(size, { width: stage.clientWidth, height: stage.clientHeight });
@@ -50,16 +65,23 @@ export async function openPreview(given: Given): Promise<void> {
   const observer = new ResizeObserver(fit);
   observer.observe(stage);
   observer.observe(preview);
-  await openDialog({ title: 'Preview', width: 720, body: () => stage });
+  const turner = (dialog: Dialog<void>) =>
+    pageTurner(shown, given.pages.length, (index) => {
+      shown = index;
+      draw();
+      fit();
+      dialog.redraw();
+    });
+  await openDialog({ title: 'Preview', width: 720, body: () => stage, ...(given.pages.length > 1 && { footer: turner }) });
   observer.disconnect();
 }
 
 const picture = (page: DesignPage, title: string, width = page.w): TemplateResult =>
   html`<div role="img" aria-label=${title}>${unsafeHTML(renderPage(page, { scale: width / page.w, fontLinks: false, prefix: 'preview' }))}</div>`;
 
-const sheet = ({ page, title }: Given) => html`<div class="design-sheet">${picture(page, title)}</div>`;
+const sheet = (page: DesignPage, { title }: Told) => html`<div class="design-sheet">${picture(page, title)}</div>`;
 
-const post = ({ page, title, name }: Given) => html`<article class="design-post">
+const post = (page: DesignPage, { title, name }: Told) => html`<article class="design-post">
   <header>${avatar({ name, id: name })}<div><b>${name}</b><br /><span class="qz-quiet">Just now</span></div></header>
   ${picture(page, title, postWidth)}
   <footer aria-hidden="true">${icon('heart')}${icon('message-circle')}${icon('send')}</footer>

@@ -9,17 +9,32 @@ const pixel = 0.75;
 /** Where nothing can be printed into a file, the page is a picture, with so many pixels for a unit. */
 const pictureScale = 2;
 
-interface Given {
+/** A page, and how large it is printed. */
+export interface Printed {
   readonly page: DesignPage;
   readonly paper: Paper;
+}
+
+interface Given {
+  readonly pages: readonly Printed[];
   readonly title: string;
   /** Makes a PDF of an SVG that is so many pixels large, with its texts as text. */
   readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
 }
 
-/** One page, as large as it is to be printed. Its texts stay texts, and its shapes shapes. */
-export async function makePdf({ page, paper, title, print }: Given): Promise<{ file: Blob; missing: MadeSvg['missing'] }> {
+/** Each page is as large as it is to be printed. Its texts stay texts, and its shapes shapes. */
+export async function makePdf({ pages, title, print }: Given): Promise<{ file: Blob; missing: MadeSvg['missing'] }> {
   const document = await PDFDocument.create();
+  const missing = new Set<string>();
+  for (const page of pages) for (const address of await addPage(document, page, print)) missing.add(address);
+  document.setTitle(title);
+  document.setCreator('Quazel');
+  document.setProducer('Quazel');
+  return { file: new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' }), missing: [...missing] };
+}
+
+/** Answers the pictures that it lacks. */
+async function addPage(document: PDFDocument, { page, paper }: Printed, print: Given['print']): Promise<MadeSvg['missing']> {
   const [width, height] = [paper.width * point, paper.height * point];
   const box = { x: 0, y: 0, width, height };
   const sheet = document.addPage([width, height]);
@@ -31,10 +46,7 @@ export async function makePdf({ page, paper, title, print }: Given): Promise<{ f
     const top = drawn.getHeight();
     sheet.drawPage(await document.embedPage(drawn, { left: 0, top, right: w * pixel, bottom: top - h * pixel }), box);
   }
-  document.setTitle(title);
-  document.setCreator('Quazel');
-  document.setProducer('Quazel');
-  return { file: new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' }), missing };
+  return missing;
 }
 
 /** The browser prints what has a shadow as a picture: the same words lie on it as a text. */

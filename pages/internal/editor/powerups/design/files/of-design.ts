@@ -41,11 +41,12 @@ export async function placeExportFile(design: Design, file: MadeFile | undefined
 export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const { editor } = design;
   design.stage?.writing.end();
-  const { page, format } = design;
+  const { document, page } = design;
   const exports = await editor.use('exportController');
   if (!exports?.mayExport()) return;
   const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
-  const given = page && { page, paper: paperOf(page, format), print: exports.print, title: design.getFrameTitle(), place };
+  const pages = document?.pages.map((page) => ({ page, paper: paperOf(page, design.formatOf(page)) })) ?? [];
+  const given = page && { pages, shown: document?.page ?? 0, print: exports.print, title: design.getFrameTitle(), place };
   const answer = given ? await new ExportDialog(given).open() : 'image';
   if (answer !== 'image') return;
   editor.selectItems([design]);
@@ -54,11 +55,13 @@ export async function exportDesign(design: QZ_Design_ID): Promise<void> {
 
 export async function previewDesign(design: QZ_Design_ID): Promise<void> {
   design.stage?.writing.end();
-  const { page, format } = design;
-  if (!page) {
+  const { document, page } = design;
+  if (!document || !page) {
     display_ActionIndicator('Pick a size or generate a design first');
     return;
   }
   const { firstName = '', lastName = '' } = QZ_UserSession.isSignedIn() ? QZ_UserSession.getUser() : {};
-  await openPreview({ page, format, title: design.getFrameTitle(), name: `${firstName} ${lastName}`.trim() || 'Your brand' });
+  const pages = document.pages.map((page) => ({ page, format: design.formatOf(page) }));
+  const name = `${firstName} ${lastName}`.trim() || 'Your brand';
+  await openPreview({ pages, shown: document.page, title: design.getFrameTitle(), name });
 }
