@@ -46,7 +46,9 @@ interface Given extends Told {
 /** Shows a design as others will see it: a post among others, anything else as a sheet. */
 export async function openPreview(given: Given): Promise<void> {
   const stage = Object.assign(document.createElement('div'), { className: 'design-preview' });
-  stage.style.height = `${previewHeight(innerHeight)}px`;
+  // The pages to turn to stand below it.
+  const foot = given.pages.length > 1 ? 60 : 0;
+  stage.style.height = `${previewHeight(innerHeight - foot)}px`;
   const wrapper = stage.appendChild(document.createElement('div'));
   const preview = wrapper.appendChild(document.createElement('div'));
   let { shown } = given;
