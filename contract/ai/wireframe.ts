@@ -3,7 +3,7 @@ import { name } from './limits.ts';
 
 /** The widgets that a model is offered, by their keys. The bars of a screen follow from its title and its menu. */
 export const offeredWidgets = [
-  ...['heading', 'text', 'link', 'input', 'textarea', 'datefield', 'search', 'checkbox', 'radio', 'toggle', 'button'],
+  ...['heading', 'text', 'link', 'input', 'textarea', 'dropdown', 'datefield', 'search', 'checkbox', 'radio', 'toggle', 'button'],
   ...['image', 'icon', 'avatar', 'card', 'list', 'table', 'tabs', 'barchart', 'stat', 'divider', 'actionbar', 'sheet', 'modal'],
 ] as const;
 

@@ -60,6 +60,7 @@ function plainOf({ widget, text, items }: ToldScreen['widgets'][number]): string
 const names: Readonly<Record<string, string>> = {
   input: 'Field',
   textarea: 'Field',
+  dropdown: 'Field',
   datefield: 'Field',
   search: 'Search field',
   radio: 'Choice',
@@ -100,7 +101,7 @@ function asMoved(lines: readonly Line[], before: readonly Line[]): readonly Line
 /** Whoever reads the screen anew has other objects for the same widgets. */
 const idOf = (of: unknown) => (isRecord(of) ? of.id : of);
 
-const fields: ReadonlySet<string> = new Set(['input', 'textarea', 'datefield', 'checkbox', 'radio', 'toggle']);
+const fields: ReadonlySet<string> = new Set(['input', 'textarea', 'dropdown', 'datefield', 'checkbox', 'radio', 'toggle']);
 
 /** Only what changes. */
 function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {

@@ -107,7 +107,9 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
   const objects = JSON.parse(await measureHTML(html, 400)) as PaintObject[];
   await loadPageFonts(objects);
   const { nodes, device, mode, accent } = fromPaint(objects, { title: 'Join' });
-  const shown = nodes.map(({ type, props = {} }) => [type, props.text ?? props.placeholder ?? props.name ?? ''].join(' ').trim());
+  const shown = nodes.map(({ type, props = {} }) =>
+    [type, props.text ?? props.placeholder ?? props.value ?? props.name ?? ''].join(' ').trim(),
+  );
   expect([device, mode, accent]).toEqual(['phone', 'light', '#00795a']);
   for (const remove of fieldsIn(objects)) {
     const restore = remove();
@@ -115,7 +117,7 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
     restore();
   }
   expect(shown).toEqual([
-    ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'input', 'icon chevron-down', 'checkbox Stay'],
+    ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'dropdown Oslo', 'checkbox Stay'],
     // Where the lines end depends on the fonts of this machine.
     expect.stringMatching(/^text These words run(?!.*cut off)/),
     ...['button Sign up', 'chip New'],

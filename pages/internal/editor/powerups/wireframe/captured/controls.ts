@@ -34,10 +34,7 @@ export function controlNode(el: PageElement): Made[] | undefined {
   if (type === 'checkbox' || type === 'radio') {
     return [{ type, ...box, props: { text: value, checked: isChecked === true }, ...(value && { style: { size: sizeOf(st) } }) }];
   }
-  if (type === 'select') {
-    const arrow = { type: 'icon', x: x + w - 26, y: y + h / 2 - 8, w: 16, h: 16, props: { name: 'chevron-down' } };
-    return [{ type: 'input', ...box, props: { ...bare, value }, style: field }, ...(w > 60 ? [arrow] : [])];
-  }
+  if (type === 'select') return [{ type: 'dropdown', ...box, props: { ...bare, value }, style: field }];
   if (type === 'textarea') return [{ type, ...box, props: { label: '', placeholder: value }, style: field }];
   if (fields.has(type)) return [{ type: 'input', ...box, props: { ...bare, placeholder: value }, style: field }];
   if (type === 'range') return [{ type: 'slider', ...box, props: { value: Number(value) || 50 } }];

@@ -64,7 +64,7 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
     if (!labelled.has(paragraph)) parts.push({ at, node: textNode(paragraph, font) });
   }
   // All else has colours of its own, but fields take theirs from the theme.
-  const fields = all.filter((el) => controls.get(el)?.some(({ type }) => type === 'input' || type === 'textarea'));
+  const fields = all.filter((el) => controls.get(el)?.some(({ type }) => ['input', 'textarea', 'dropdown'].includes(type)));
   const dark = fields.filter((el) => isDarkColor(hexOn(el.fill?.c, under(el)) ?? under(el)));
   const isDark = fields.length > 0 ? 2 * dark.length > fields.length : isDarkColor(ground);
   const device = deviceFor(width);
