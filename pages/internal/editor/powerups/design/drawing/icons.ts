@@ -37,6 +37,16 @@ export function setIcons(icons: IconSet): void {
 export const iconNames = (): string[] => Object.keys(set.value ?? {});
 /** What it is found by besides its name. */
 export const iconTags = (slug: string): string => set.value?.[slug]?.t ?? '';
+
+/** Those that are called so, and then those with such a tag; without a word all. */
+export function findIcons(text: string): string[] {
+  const words = text.trim().toLowerCase();
+  const name = words.replaceAll(/\s+/g, '-');
+  const isTagged = (each: string) => !each.includes(name) && ` ${iconTags(each).toLowerCase()}`.includes(` ${words}`);
+  const all = iconNames();
+  return words ? [...all.filter((each) => each.includes(name)), ...all.filter(isTagged)] : all;
+}
+
 export const iconCategory = (slug: string): string => set.value?.[slug]?.c ?? '';
 
 /** A name as the set spells it. */

@@ -1,8 +1,11 @@
 import { html, nothing } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, slider } from '#common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox, type Property, slider } from '#common/widgets/controls.ts';
 import { type ElementOf, type Fill, LINE_STYLES } from '#contract/powerups/design.ts';
+import { pickIcon } from '../../stage/pick-icon.ts';
 import type { Section } from '../../stage/Sections.ts';
+import { findIcons, getIcons, iconSvg } from '../drawing/icons.ts';
 import { SHAPES } from '../drawing/shapes.ts';
 import { fillControls } from './fill-controls.ts';
 import type { Part } from './Part.ts';
@@ -89,12 +92,27 @@ export function lineSections(
 
 const plates = { none: 'None', circle: 'Circle', rounded: 'Square' } as const;
 
+/** Shows an icon by its name, and lets the user exchange it for another one. */
+function iconField({ value, write }: Property<string>): unknown {
+  const face = (name: string) => unsafeHTML(`<svg viewBox="0 0 20 20" width="20" height="20">${iconSvg({ ...glyph, icon: name })}</svg>`);
+  const open = async ({ currentTarget }: Event) => {
+    await getIcons();
+    pickIcon(currentTarget as HTMLElement, { find: findIcons, face, present: value, take: write });
+  };
+  return html`<button type="button" class="qz-field is-wide" aria-label="Exchange the icon" aria-haspopup="dialog" @click=${open}>
+    ${value ? face(value) : nothing}<span class="qz-grow qz-clip">${value?.replaceAll('-', ' ') ?? 'Mixed'}</span>${icon('chevron-down')}
+  </button>`;
+}
+
+const glyph = { id: '', type: 'icon', x: 0, y: 0, w: 20, h: 20, color: 'currentColor' } as const;
+
 export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly string[]): Section[] {
   const plate = part.property<keyof typeof plates>(
     ({ bg }) => (bg?.shape as 'circle' | undefined) ?? 'none',
     (shape, { bg }) => ({ bg: shape === 'none' ? undefined : { color: '#e5e7eb', ...bg, shape } }),
   );
   const controls = [
+    iconField(part.field<string>('icon')),
     colorBox('Colour', part.field<string>('color'), { palette }),
     numberBox('Weight', part.field('sw', 2), { min: 0.25, max: 4, step: 0.25, icon: 'line' }),
     labelled('Plate', choice('Plate', plate, plates, wide)),
