@@ -35,13 +35,13 @@ export class Job {
     private readonly report: (done: number) => void,
   ) {}
 
-  /** All pages in their order. `crop` gives a page another area than its picture has. */
-  async draw(type: 'png' | 'pdf', crop = (_page: QZ_Page, area: Area) => area): Promise<DrawnPage[]> {
+  /** All pages in their order. */
+  async draw(type: 'png' | 'pdf'): Promise<DrawnPage[]> {
     const { editor, pages, options } = this;
     const drawPage = async (page: QZ_Page): Promise<DrawnPage> => {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
-      const area = crop(page, whole.area);
-      const sheet: Sheet = { ...whole, area, notes, hidesCallouts: options.hidesCallouts ?? false };
+      const { area } = whole;
+      const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
       return { ...(await (type === 'pdf' ? drawPDF(editor, sheet) : drawPicture(editor, sheet, options.scale))), page, area };
     };
     const drawn: DrawnPage[] = [];

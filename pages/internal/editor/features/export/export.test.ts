@@ -8,7 +8,6 @@ import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { ExportController } from './ExportController.ts';
 import { fileNames } from './formats/pictures.ts';
-import { getCombinedPageOrigin } from './links.ts';
 
 const pageOf = (...boxes: number[][]) =>
   `<component type="Page"><children>${boxes.map(([x, y, w = 10], index) => `<component type="QZ_Rectangle2" eid="r${x}${index}" cid="r${x}${index}" x="${x}" y="${y}" w="${w}" h="10"></component>`).join('')}</children></component>`;
@@ -87,15 +86,6 @@ test.each([
 
 test('names in an archive are no paths, and numbered in the order of the pages', () => {
   expect(fileNames(['../a/b', 'Home', 'home', ' '])).toEqual(['01 _a_b', '02 Home', '03 home', '04 Page']);
-});
-
-test.each([
-  [pageOf([5, 40], [30, 12]), pageOf(), { x: 5, y: 2 }],
-  [pageOf([0, 400]), pageOf([-20, 300]), { x: -20, y: 290 }],
-  [pageOf(), pageOf(), { x: 0, y: 0 }],
-])('the origin lies before a page and its masters, also in a circle %#', async (a, m, origin) => {
-  const { editor, pageOf } = await open([entry('a', 'masterPage="m"'), entry('m', 'masterPage="a"')], { a, m });
-  expect(getCombinedPageOrigin(editor, pageOf('a'))).toEqual(origin);
 });
 
 test('the items of a list have their own hotspots, and what is hidden has none', async () => {

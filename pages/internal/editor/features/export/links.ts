@@ -19,16 +19,6 @@ export function linksOf(editor: EditorController, from: DrawnPage, all: readonly
   });
 }
 
-/** The point that becomes the corner of a page in an interactive PDF: a little before all that it and its masters have. */
-export function getCombinedPageOrigin(editor: EditorController, page: QZ_Page): Point {
-  const components = componentsOf(editor, page);
-  const before = (axis: 'x' | 'y') => {
-    const least = components.reduce((least, component) => Math.min(least, component[axis]), components[0]?.[axis] ?? 0);
-    return least > 10 ? least - 10 : least;
-  };
-  return { x: before('x'), y: before('y') };
-}
-
 /** The page and web links that a click on the pages' own components follows. */
 export function getHotspotCount(pages: readonly QZ_Page[]): number {
   const actions = pages.flatMap(({ childComponents }) =>

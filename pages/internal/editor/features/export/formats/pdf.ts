@@ -1,8 +1,6 @@
 import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import type { Area } from '#contract/main/sheets.ts';
-import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { DrawnPage, Job } from '../Job.ts';
-import { getCombinedPageOrigin, linksOf, type Target } from '../links.ts';
+import { linksOf, type Target } from '../links.ts';
 import { fit } from './fit.ts';
 
 export interface Paper {
@@ -38,13 +36,7 @@ export async function writePDF(job: Job): Promise<Blob> {
 export async function exportInteractivePDF(job: Job): Promise<Blob> {
   const { editor, options } = job;
   const document = await PDFDocument.create();
-  const fromOrigin = (page: QZ_Page, area: Area) => {
-    const { x, y } = getCombinedPageOrigin(editor, page);
-    // All of a page's components may lie beyond its edge.
-    const [width, height] = [area.x + area.width - x, area.y + area.height - y];
-    return width > 0 && height > 0 ? { x, y, width, height } : area;
-  };
-  const pages = await job.draw(sheetType(), fromOrigin);
+  const pages = await job.draw(sheetType());
   const placed: Placed[] = [];
   for (const drawn of pages) placed.push(await place(document, drawn));
   for (const [index, drawn] of pages.entries()) {
