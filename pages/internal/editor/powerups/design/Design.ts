@@ -292,9 +292,14 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   /** From the library beside the design, or from a brand kit; `x` and `y` are a point of the board. */
   addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
-    if (this.isReadonly || !this.page) return;
+    if (this.isReadonly) return;
     this.presence.enter();
     void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
+  }
+
+  /** What is added to a design without a page begins with the first size. */
+  ensurePage(): void {
+    if (!this.page) this.change('resizePage', this.presets[0] as SizePreset);
   }
 
   /** A piece of the library, about a point of the board, or where the user sees the design. One without a page begins with one. */
@@ -318,7 +323,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     if (!this.onPage || this.isReadonly) return;
     this.stage?.writing.end();
     QZ_ChangeManager.edit([this], () => {
-      if (!this.page) this.change('resizePage', this.presets[0] as SizePreset);
+      this.ensurePage();
       if (!this.page) return;
       const before = this.recoloring ? withoutCard(this.page, this.recoloring) : this.page;
       const { bg, els } = recolored(before, card);

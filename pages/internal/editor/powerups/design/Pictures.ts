@@ -3,6 +3,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type DesignElement, type Picture, pageOf } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { isWithin } from '#stage/boxes.ts';
 import type { Design } from './Design.ts';
 import { isSeeThrough } from './themes/reading.ts';
@@ -21,8 +22,12 @@ export class Pictures {
     // The user may have turned to another page while it was loaded.
     if (!picture || !design.onPage || pageId !== design.page?.id) return;
     const slot = at && this.slotAt(at);
-    if (slot) design.change('setPicture', { ids: [slot.id], ...picture });
-    const id = slot?.id ?? design.change('addImage', { ...picture, at, ...(fit && { fit }) });
+    let id = slot?.id;
+    QZ_ChangeManager.edit([design], () => {
+      design.ensurePage();
+      if (slot) design.change('setPicture', { ids: [slot.id], ...picture });
+      else id = design.change('addImage', { ...picture, at, ...(fit && { fit }) });
+    });
     if (id) design.select([id]);
   }
 

@@ -1,5 +1,6 @@
 import './video.css';
-import { html } from 'lit';
+import { html, nothing } from 'lit';
+import { icon } from '#common/icons.ts';
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
@@ -243,6 +244,12 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   override async openExportDialog(): Promise<void> {
     await (await import('./files/of-video.ts')).exportVideo(this);
+  }
+
+  /** A local file reaches no library of the service. */
+  override startTools(): unknown {
+    if (qz_main.FILEMODE) return nothing;
+    return html`<button class="qz-btn" @click=${() => this.recordings.pick()}>${icon('video')}Start with a recording</button>`;
   }
 
   protected override titleTools(): unknown {
