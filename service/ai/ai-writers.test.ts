@@ -305,14 +305,16 @@ test('tables, codes and maps of a design change and are added by their lines', (
     { ...code, text: code.text.replace('old', 'new') },
     { text: 'map: Spain 12; France | at: 10 70 | area: 40 20' },
     { text: 'Map: See the back' },
+    // A single row belongs to the table that there is.
+    { text: 'table: Juice; 3 €' },
     ground,
   ];
   const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
   const regions = [{ id: 'ES', value: 12 }, { id: 'FR' }];
   expect(page.els).toMatchObject([
-    { id: 'prices', rows: [rows[0], ['Cake', '5 €'], ['Pie', '3 €']], h: 300, stripe: '#eeeeee' },
-    { id: 'code', data: 'https://new.example' },
-    { type: 'map', regions, focus: ['ES', 'FR'], x: 100, y: 700, w: 400, h: 200 },
+    { id: 'prices', rows: [rows[0], ['Cake', '5 €'], ['Pie', '3 €'], ['Juice', '3 €']], h: 400, stripe: '#eeeeee' },
+    { id: 'code', data: 'https://new.example', y: 670 },
+    { type: 'map', regions, focus: ['ES', 'FR'], x: 100, w: 400, h: 200 },
     { type: 'text', text: 'Map: See the back' },
   ]);
 });
@@ -396,7 +398,8 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
         background: { name: 'White', hex: '#ffffff' },
         accent: { name: 'Orange', hex: '#f97316' },
       };
-      const { generateddesign } = writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } }, words: 'With a QR code' }) ?? {};
+      const { generateddesign } =
+        writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } }, words: 'With a QR code' }) ?? {};
       const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
       expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
     }

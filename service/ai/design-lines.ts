@@ -95,22 +95,41 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
   const stays = new Set(lines.map(({ of }) => of));
   page.els = old.filter((element, index) => !isTold(element) || stays.has(index));
   reorder(lines, old);
+  const knownOf = ({ of }: Line) => {
+    const element = typeof of === 'number' ? old[of] : undefined;
+    return element && isTold(element) ? element : undefined;
+  };
+  // Each is told where it stood, so nothing moves before all have been heard.
+  const grown = new Map<Told, number>();
+  for (const line of lines) {
+    const known = knownOf(line);
+    if (!known || line.text === before.find(({ of }) => of === line.of)?.text) continue;
+    const { y, h } = known;
+    hearParts(known, line.text, partsOf(page, known.type));
+    if (known.h > h && known.y === y) grown.set(known, y + h);
+  }
   let last: ElementOf<'text'> | undefined = page.els.find(isText);
-  for (const { of, text } of lines) {
-    const known = typeof of === 'number' ? old[of] : undefined;
-    if (known && isTold(known)) {
-      const { y, h } = known;
-      if (text !== before.find((line) => line.of === of)?.text) hearParts(known, text, partsOf(page, known.type));
-      if (known.type === 'text' && known.h > h && known.y === y) makeRoom(page, known, y + h);
-      if (known.type === 'text') last = known;
-    } else if (!addBox(page, text)) last = addWords(page, text, last);
+  for (const line of lines) {
+    const known = knownOf(line);
+    if (!known) {
+      if (!addBox(page, line.text)) last = addWords(page, line.text, last);
+      continue;
+    }
+    const foot = grown.get(known);
+    if (known.type === 'text' && foot !== undefined) growText(known);
+    if ((known.type === 'text' || known.type === 'table') && foot !== undefined) makeRoom(page, known, foot);
+    if (known.type === 'text') last = known;
   }
 }
 
-/** Larger words take more lines: what stands below them goes down, and all of it up where the page ends. */
-function makeRoom(page: DesignPage, grown: ElementOf<'text'>, foot: number): void {
-  const lines = grown.text.split('\n').reduce((count, text) => count + linesOf(text, grown.w / grown.size), 0);
-  grown.h = Math.max(grown.h, Math.round(lines * grown.size * grown.lh));
+/** Larger words take more lines. */
+function growText(text: ElementOf<'text'>): void {
+  const lines = text.text.split('\n').reduce((count, line) => count + linesOf(line, text.w / text.size), 0);
+  text.h = Math.max(text.h, Math.round(lines * text.size * text.lh));
+}
+
+/** What stood below the old foot of something that has grown goes down, and all of it up where the page ends. */
+function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'>, foot: number): void {
   const isBeneath = ({ x, y, w }: Told) => y >= foot - grown.size * 0.2 && x < grown.x + grown.w && x + w > grown.x;
   const below = page.els.filter(isTold).filter((element) => element !== grown && isBeneath(element));
   const by = grown.y + grown.h - foot;
@@ -152,6 +171,7 @@ function addBox(page: DesignPage, line: string): boolean {
   const added = type === 'shape' ? empty : cleanEl({ ...empty, ...boxFromWords(empty, withoutMark(head.trim())) });
   // "Map: See the back" are words.
   if (!added || !isTold(added) || (added.type === 'map' && !added.regions && !/world/i.test(head))) return false;
+  if (added.type === 'table' && joinRow(page, added)) return true;
   if (added.type === 'table') Object.assign(added, tableLook(added, page));
   hearParts(added, [tellParts(added, partsOf(page, type)).split('|')[0], ...rest].join('|'), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
@@ -166,6 +186,18 @@ function shapeLook(page: DesignPage, line: string): object {
   const [, mark = '', words = ''] = /^(\w+):\s*([^|]*)/.exec(line) ?? [];
   const name = words.trim().toLowerCase().split(' ').at(-1) ?? '';
   return { shape: shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || 'rect'), fill: colourIn(line) ?? textColorFor(page) };
+}
+
+/** A single row is no table of its own: a small model writes so what is to go into the one that there is. */
+function joinRow(page: DesignPage, { rows }: ElementOf<'table'>): boolean {
+  const [row, other] = rows;
+  const table = page.els.find((each) => each.type === 'table' && !each.lock && each.rows[0]?.length === row?.length);
+  if (!row || other || table?.type !== 'table') return false;
+  const foot = table.y + table.h;
+  table.h = Math.round(table.h * (1 + 1 / table.rows.length));
+  table.rows.push(row);
+  makeRoom(page, table, foot);
+  return true;
 }
 
 /** With lines, and on the ground of the page. */
