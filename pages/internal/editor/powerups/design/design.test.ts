@@ -136,6 +136,9 @@ test('a reviewer sees a design and cannot change it', async () => {
   await powerUp.applyKitColors(colorRoles(['#ff0000', '#00ff00']));
   powerUp.redrawNow();
   expect([powerUp.designData, powerUp.stage, all('[data-id="a"]').length]).toEqual([before, undefined, 1]);
+  all('[aria-label="Next page"]')[0]?.click();
+  powerUp.redrawNow();
+  expect([powerUp.designData, all('[data-id="b"]').length, all('.design-turner')[0]?.innerText.trim()]).toEqual([before, 1, '2 / 2']);
 });
 
 test('a whole page of the library begins a design in one step, and one that is full takes no more', async () => {
@@ -147,6 +150,15 @@ test('a whole page of the library begins a design in one step, and one that is f
   powerUp.storeDocument(cleanDoc({ pages: Array.from({ length: MAX_PAGES }, () => ({ els: [rect('a', 0)] })) }));
   await powerUp.addFromPalette('tpl-quote');
   expect([powerUp.document?.pages.length, powerUp.page?.els.length]).toEqual([MAX_PAGES, 1]);
+});
+
+test('a logo begins a design without a page, and one undo takes both back', async () => {
+  const { editor, powerUp } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', ''));
+  powerUp.addPictureFromPalette({ id: 'logo', width: 300, height: 100 } as never);
+  await expect.poll(() => powerUp.page?.els).toMatchObject([{ type: 'image', nw: 300 }]);
+  expect(editor.page?.undo.length).toBe(1);
+  QZ_ChangeManager.execUndo();
+  expect(powerUp.page).toBeUndefined();
 });
 
 test('places for pictures come to lie between the ground of a page and what stands on it', async () => {

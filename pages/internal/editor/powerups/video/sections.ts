@@ -129,7 +129,7 @@ function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part):
     labelled('While it is there', dropDown('While it is there', effect('emph'), EMPHASES, wide)),
     has('emph') ? length('emph', 'Length of one round') : nothing,
     labelled('Exit', dropDown('Exit', effect('out'), EXITS, wide)),
-    has('out') ? length('out', 'Length of the exit') : nothing,
+    has('out') ? [length('out', 'Length of the exit'), ease('out', 'Pace of the exit')] : nothing,
     has('out') && !isLast && next?.trans
       ? html`<p class="qz-quiet is-wide video-note">The next scene comes in by a transition, which takes it along.</p>`
       : nothing,

@@ -1,7 +1,10 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { cleanPage, designForm } from '#contract/powerups/design.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
+import { ExportDialog } from './ExportDialog.ts';
 import { fileName, makeSvg, outSize, raster } from './file-maker.ts';
 import { previewHeight, scaleInto } from './PreviewDialog.ts';
 
@@ -39,17 +42,36 @@ test.each([
 });
 
 test.each(['Caveat', 'Anton', 'Roboto'])('the first picture has its words in %s', async (font) => {
-  const page = cleanPage({ w: 600, h: 200, els: [{ type: 'text', text: 'Kites', font, size: 100, w: 600 }] });
-  const { svg } = await makeSvg(page);
+  const sheet = cleanPage({ w: 600, h: 200, els: [{ type: 'text', text: 'Kites', font, size: 100, w: 600 }] });
+  const { svg } = await makeSvg(sheet);
   const draw = async () => new Uint8Array(await (await raster(svg, 600, 200, 'image/png')).arrayBuffer());
   const [first, second] = [await draw(), await draw()];
-  const plain = await makeSvg({ ...page, els: [] });
+  const plain = await makeSvg({ ...sheet, els: [] });
   expect(first.length).toBeGreaterThan((await raster(plain.svg, 600, 200, 'image/png')).size + 500);
   expect(first).toEqual(second);
 });
 
 test('what cannot be drawn says so', async () => {
   await expect(raster('<svg', 10, 10, 'image/png')).rejects.toThrow('draw');
+});
+
+test('a design of several pages leaves as one PDF or page by page, and only what is on the board is said to be there', async () => {
+  const pages = ['#ff0000', '#00ff00'].map((bg) => ({ page: cleanPage({ w: 100, h: 100, bg }), paper: { width: 100, height: 100 } }));
+  const place = vi.fn(async (_file: File) => place.mock.calls.length > 1);
+  const closed = new ExportDialog({ title: 'Fair', pages, shown: 0, place }).open();
+  const press = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+  await press('Next page');
+  await press('Put on the board');
+  await expect.poll(() => page.getByRole('dialog').getByText('Making the file').query()).toBeNull();
+  expect(page.getByText('Placed on the board').query()).toBeNull();
+  await page.getByRole('dialog').getByText('PDF', { exact: true }).click();
+  await press('Put on the board');
+  await expect.element(page.getByText('Placed on the board')).toBeVisible();
+  const [[picture], [pdf]] = place.mock.calls as [[File], [File]];
+  expect([picture.name, pdf.name]).toEqual(['Fair 2.png', 'Fair.pdf']);
+  expect((await PDFDocument.load(await pdf.arrayBuffer())).getPageCount()).toBe(2);
+  document.querySelector('dialog')?.close();
+  await closed;
 });
 
 test('only files that a board can show are put beside a design, and only by who may add some', async () => {
