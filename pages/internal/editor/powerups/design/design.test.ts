@@ -138,7 +138,7 @@ test('a reviewer sees a design and cannot change it', async () => {
   expect([powerUp.designData, powerUp.stage, all('[data-id="a"]').length]).toEqual([before, undefined, 1]);
   all('[aria-label="Next page"]')[0]?.click();
   powerUp.redrawNow();
-  expect([powerUp.designData, all('[data-id="b"]').length, all('.design-turner')[0]?.innerText.trim()]).toEqual([before, 1, '2 / 2']);
+  expect([powerUp.designData, all('[data-id="b"]').length, all('.design-turner > span')[0]?.textContent]).toEqual([before, 1, '2 / 2']);
 });
 
 test('a whole page of the library begins a design in one step, and one that is full takes no more', async () => {
