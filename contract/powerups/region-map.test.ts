@@ -33,9 +33,10 @@ test('pasted lines become regions with values', () => {
     skipped: 1,
     isTruncated: false,
   });
-  expect(parsePaste('A\t$ 3.5 million\nB, 1,200\nC, about 5\nGeorgia, USA\nEgypt, Arab Rep.\t7\nMontana, USA, 8').rows).toEqual([
+  expect(parsePaste('A\t$ 3.5 million\nB, 1,200\nLyon\t5,5\nC, about 5\nGeorgia, USA\nEgypt, Arab Rep.\t7\nMontana, USA, 8').rows).toEqual([
     { name: 'A', value: 3.5 },
-    { name: 'B', value: 1 },
+    { name: 'B', value: 1200 },
+    { name: 'Lyon', value: 5.5 },
     { name: 'C', value: 5 },
     { name: 'Georgia, USA' },
     { name: 'Egypt, Arab Rep.', value: 7 },

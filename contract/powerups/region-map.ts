@@ -1,4 +1,5 @@
 import { plainName } from '../maps.ts';
+import { typedNumber } from '../numbers.ts';
 import { isRecord } from '../plain-data.ts';
 import type { Changes } from './document.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
@@ -197,12 +198,12 @@ export function parsePaste(text: string): Pasted {
 }
 
 /** After the name may also stand what it lies in: "Georgia, USA, 12". */
-const entry = /^([^\t,;]*(?:,(?=[^\t,;\d]*\p{L})[^\t,;\d]*(?=[\t,;]|$))*)(?:[\t,;]([^\t,;]*))?/u;
+const entry = /^([^\t,;]*(?:,(?=[^\t,;\d]*\p{L})[^\t,;\d]*(?=[\t,;]|$))*)(?:[\t,;]([^\t;]*))?/u;
 
 export function parseRow(line: string): NewRegion {
   const [, name = '', given = ''] = entry.exec(line) ?? [];
-  const value = Number.parseFloat(given.replace(/[^\d.-]/g, ''));
-  return { name: name.trim().slice(0, 120), ...(!Number.isNaN(value) && { value }) };
+  const value = typedNumber(given);
+  return { name: name.trim().slice(0, 120), ...(value !== undefined && { value }) };
 }
 
 /** As it is written in one field. */

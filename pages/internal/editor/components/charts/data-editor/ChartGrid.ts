@@ -122,6 +122,7 @@ export class ChartGrid {
   private endTyping(): void {
     if (!this.isTyping) return;
     this.isTyping = false;
+    this.table.settle();
     queueMicrotask(() => this.draw());
   }
 

@@ -46,6 +46,12 @@ export class ChartTable {
     else this.tableData = next;
   }
 
+  /** What was typed with commas becomes the number that it says: "3,5" and "1,200". Only now, as each of them may begin the other. */
+  settle(): void {
+    const settled = (text: string, row: number, column: number) => (text.includes(',') ? this.written(text, row, column) : text);
+    this.tableData = this.tableData.map((cells, row) => cells.map((text, column) => settled(text, row, column)));
+  }
+
   add(axis: Axis): void {
     this.change(axis === 'row' ? evenedOut([...this.tableData, []]) : evenedOut(this.tableData, this.count('column') + 1));
   }
@@ -151,9 +157,9 @@ const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);
 const cellsIn = (text: string, separator: string | RegExp): TableData =>
   text.split(/[\r\n]+/).flatMap((line) => (line ? [line.split(separator)] : []));
 
-/** What is left of typed text in a cell for numbers: digits, one point, and a minus in front. */
+/** What is left of typed text in a cell for numbers: digits, commas, one point, and a minus in front. */
 export function cleanNumber(text: string): string {
-  const signs = text.replace(/[^\d.-]/g, '');
+  const signs = text.replace(/[^\d.,-]/g, '');
   const [whole = '', ...fractions] = signs.replaceAll('-', '').split('.');
   return `${signs.startsWith('-') ? '-' : ''}${whole}${fractions.length > 0 ? '.' : ''}${fractions.join('')}`;
 }

@@ -37,7 +37,7 @@ test('keys move through the cells, bad numbers are marked, and saving is one ste
   await userEvent.keyboard('Tax, net{Tab}9{Tab}8{Control>}z{/Control}');
   await screen.getByRole('dialog').getByLabelText('Title').fill('Year');
   await save();
-  expect([chart.text, chart.title, page.undo.length]).toEqual(['Legends,Q1,Q2\nSales,40,35\nCosts,30,1.\nTax&#44; net,9,', 'Year', 1]);
+  expect([chart.text, chart.title, page.undo.length]).toEqual(['Legends,Q1,Q2\nSales,40,3.5\nCosts,30,1.\nTax&#44; net,9,', 'Year', 1]);
   expect(JSON.parse(chart.chartColors)).toHaveLength(3);
   QZ_ChangeManager.execUndo();
   expect([chart.text, chart.title]).toEqual([text, 'Sales and costs']);
@@ -139,6 +139,9 @@ test.each([
   expect(table.text).toBe(text);
 });
 
-test.each(Object.entries({ '12a.5.3': '12.53', '5-': '5', '-5-3': '-53', '-': '-', '1.': '1.' }))('typed %s becomes %s', (typed, left) => {
-  expect(cleanNumber(typed)).toBe(left);
-});
+test.each(Object.entries({ '12a.5.3': '12.53', '5-': '5', '-5-3': '-53', '-': '-', '1.': '1.', '1,200': '1,200' }))(
+  'typed %s becomes %s',
+  (typed, left) => {
+    expect(cleanNumber(typed)).toBe(left);
+  },
+);

@@ -32,6 +32,7 @@ export async function editChartData(chart: Chart): Promise<void> {
   });
   if (!saves || !isPresent(chart) || !qz_main.editorController?.isEditing) return;
   const { table } = editing;
+  table.settle();
   // Others may have changed the chart since the dialog opened.
   const data = mergeLists(tableData, table.tableData, new ChartTable(chart).tableData, mergeCells) as TableData;
   QZ_ChangeManager.edit([chart], () => {
