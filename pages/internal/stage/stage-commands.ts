@@ -1,4 +1,5 @@
 import type { Command } from '#common/widgets/command.ts';
+import { alignCommands } from './align-commands.ts';
 import type { Flag } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 
@@ -14,24 +15,10 @@ const flag = (name: Flag, on: string, off: string, keys: readonly string[]) =>
 
 /** What can be done with the things of a drawing. Its keys are those that the canvas has for its components. */
 export const stageCommands = {
-  alignLeft: { label: 'Align Left', icon: 'layout-align-left', run: ({ commands }) => commands.align('left') },
-  alignCenter: { label: 'Align Center', icon: 'layout-align-center', run: ({ commands }) => commands.align('center') },
-  alignRight: { label: 'Align Right', icon: 'layout-align-right', run: ({ commands }) => commands.align('right') },
-  alignTop: { label: 'Align Top', icon: 'layout-align-top', run: ({ commands }) => commands.align('top') },
-  alignMiddle: { label: 'Align Middle', icon: 'layout-align-middle', run: ({ commands }) => commands.align('middle') },
-  alignBottom: { label: 'Align Bottom', icon: 'layout-align-bottom', run: ({ commands }) => commands.align('bottom') },
-  distributeAcross: {
-    label: 'Distribute Horizontally',
-    icon: 'layout-distribute-vertical',
-    isOffered: ({ selection }) => selection.ids.length > 2,
-    run: ({ commands }) => commands.distribute('x'),
-  },
-  distributeDown: {
-    label: 'Distribute Vertically',
-    icon: 'layout-distribute-horizontal',
-    isOffered: ({ selection }) => selection.ids.length > 2,
-    run: ({ commands }) => commands.distribute('y'),
-  },
+  ...alignCommands(
+    ({ commands }: Stage) => commands,
+    ({ commands }) => !commands.canDistribute,
+  ),
 
   selectAll: { label: 'Select all', keys: ['Ctrl+a'], run: ({ commands }) => commands.selectAll() },
   duplicate: { label: 'Duplicate', keys: ['Ctrl+d'], run: ({ commands }) => commands.duplicate() },
@@ -56,6 +43,6 @@ export const stageCommands = {
 
   forward: { label: 'Bring Forward', keys: ['Ctrl+ArrowUp'], run: ({ commands }) => commands.order('forward') },
   backward: { label: 'Send Backward', keys: ['Ctrl+ArrowDown'], run: ({ commands }) => commands.order('backward') },
-  front: { label: 'Bring Front', keys: ['Ctrl+Shift+ArrowUp'], run: ({ commands }) => commands.order('front') },
-  back: { label: 'Send Back', keys: ['Ctrl+Shift+ArrowDown'], run: ({ commands }) => commands.order('back') },
+  front: { label: 'Bring to Front', keys: ['Ctrl+Shift+ArrowUp'], run: ({ commands }) => commands.order('front') },
+  back: { label: 'Send to Back', keys: ['Ctrl+Shift+ArrowDown'], run: ({ commands }) => commands.order('back') },
 } as const satisfies Readonly<Record<string, Command<Stage>>>;

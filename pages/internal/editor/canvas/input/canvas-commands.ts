@@ -1,33 +1,19 @@
 import type { IconName } from '#common/icons.ts';
+import { alignCommands } from '#stage/align-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Command } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
-const hasNoGaps = ({ selectedItems }: EditorController) => selectedItems.length < 3;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
 
 /** What can be done with a selection and with the page. */
 export const canvasCommands = {
-  alignLeft: { label: 'Align Left', icon: 'layout-align-left', run: ({ editManager }) => editManager.align('left') },
-  alignCenter: { label: 'Align Center', icon: 'layout-align-center', run: ({ editManager }) => editManager.align('center') },
-  alignRight: { label: 'Align Right', icon: 'layout-align-right', run: ({ editManager }) => editManager.align('right') },
-  alignTop: { label: 'Align Top', icon: 'layout-align-top', run: ({ editManager }) => editManager.align('top') },
-  alignMiddle: { label: 'Align Middle', icon: 'layout-align-middle', run: ({ editManager }) => editManager.align('middle') },
-  alignBottom: { label: 'Align Bottom', icon: 'layout-align-bottom', run: ({ editManager }) => editManager.align('bottom') },
-  distributeAcross: {
-    label: 'Distribute Horizontally',
-    icon: 'layout-distribute-vertical',
-    isIdle: hasNoGaps,
-    run: ({ editManager }) => editManager.distribute('x'),
-  },
-  distributeDown: {
-    label: 'Distribute Vertically',
-    icon: 'layout-distribute-horizontal',
-    isIdle: hasNoGaps,
-    run: ({ editManager }) => editManager.distribute('y'),
-  },
+  ...alignCommands(
+    ({ editManager }: EditorController) => editManager,
+    ({ selectedItems }) => selectedItems.length < 3,
+  ),
 
   duplicate: { label: 'Duplicate', icon: 'square-plus', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
   /** Goes on with a row or column of which two are there. */

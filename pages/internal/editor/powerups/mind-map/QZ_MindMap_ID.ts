@@ -3,6 +3,7 @@ import './mind-map.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
   asStored,
@@ -29,6 +30,7 @@ import { libraryFiles, picturesInStore } from '../base/pictures.ts';
 import { boxInside, elementAt } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
 import { Branching, type Landing } from '../tree/Branching.ts';
+import { topicCommands } from './commands.ts';
 import { arrangeMap, drawMap } from './draw-map.ts';
 import { type Direction, directionOf, type PlacedMap } from './place-map.ts';
 
@@ -43,6 +45,8 @@ interface Part {
   readonly kind: 'arrow' | 'summary';
   readonly id: string;
 }
+
+const topicKeys = keyTable(topicCommands);
 
 /** Topics that branch out from the one in the middle. */
 export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof changes, Topic>, map, powerUpFont(14)) {
@@ -339,7 +343,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
           .map(({ id }) => id)
           .reverse(),
       );
-    else if (name === 'Delete' || name === 'Backspace') this.handleDeleteKey();
+    else if (topicKeys[name]) topicKeys[name](this);
     else if (side !== undefined && isRoot && this.layout === 'center') {
       if (first) this.selectNode(first.id);
     } else {

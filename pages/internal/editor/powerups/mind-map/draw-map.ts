@@ -5,6 +5,7 @@ import { icon } from '#common/icons.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { comesFrom } from '#common/utils/focus.ts';
+import { itemOf } from '#common/widgets/command.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { type Arrow, colorsOf, type MindMap, type Summary, sides, sidesOf, type Topic } from '#contract/powerups/mind-map.ts';
 import { look } from '../../components/base/properties.ts';
@@ -12,6 +13,7 @@ import type { Size } from '../base/PowerUp.ts';
 import { dragBranch } from '../tree/drag-branch.ts';
 import { collect, type Listed } from '../tree/place-tree.ts';
 import { bendArrow } from './bend-arrow.ts';
+import { topicCommands } from './commands.ts';
 import { lookOf } from './looks.ts';
 import { placeMap } from './place-map.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
@@ -82,11 +84,9 @@ function guardTopic(map: QZ_MindMap_ID, shown: ShownTopic, withTools: string | u
     isChosen: chosen.includes(id),
     isOnly: chosen.length === 1 && chosen[0] === id && heldId === '',
     hasTools: withTools === id,
-    count: chosen.length,
     isHeld: id === heldId,
     zone: landing?.dropId === id ? `${landings[landing.zone]} ${landing.side === undefined ? '' : `is-side-${landing.side}`}` : '',
     isLinkStart: linkFrom === id,
-    canSummarize: withTools === id && map.canSummarize,
     children: children.length,
   };
   const field = map.writing.field(`node ${id}`, {
@@ -117,9 +117,7 @@ interface State {
   readonly isHeld: boolean;
   readonly isLinkStart: boolean;
   readonly zone: string;
-  readonly canSummarize: boolean;
   readonly children: number;
-  readonly count: number;
 }
 
 function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }: ShownTopic, state: State, field: unknown): TemplateResult {
@@ -156,7 +154,7 @@ function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }:
       ${tags.length > 0 ? html`<span class="map-tags">${tags.map((text) => html`<i>${text}</i>`)}</span>` : nothing}
     </div>
     ${state.children > 0 && (depth > 0 || isFolded) && !map.isPicture ? fold : nothing}
-    ${isReadonly || field || !state.hasTools ? nothing : [state.isOnly ? hoverButtons(map, node) : nothing, more(map, node, depth, state)]}
+    ${isReadonly || field || !state.hasTools ? nothing : [state.isOnly ? hoverButtons(map, node) : nothing, more(map, state.isOnly)]}
   </article>`;
 }
 
@@ -175,17 +173,13 @@ function hoverButtons(map: QZ_MindMap_ID, { id, image }: Topic): TemplateResult 
     <button class="map-hover is-second" aria-label=${image ? 'Remove Image' : 'Add Image/Icon'} data-tooltip @click=${pick}>${icon(image ? 'photo-off' : 'photo')}</button>`;
 }
 
-/** What else can be done with a topic, or with all that are selected. A toolbar would lie on its neighbours. */
-function more(map: QZ_MindMap_ID, { id }: Topic, depth: number, { isOnly, canSummarize, count }: State): TemplateResult {
-  const [first = '', second = ''] = map.chosen;
+/** The menu of the selected topics. A toolbar would lie on its neighbours. */
+function more(map: QZ_MindMap_ID, isOnly: boolean): TemplateResult {
   const show = ({ currentTarget }: Event) =>
-    openMenu(currentTarget as HTMLElement, [
-      isOnly && depth > 0 && { label: 'Add beside', icon: 'corner-down-right', shortcut: 'Enter', run: () => map.addSiblingNode(id) },
-      isOnly && { label: 'Link to another topic', icon: 'arrow-up-right', run: () => map.startLink(id) },
-      count === 2 && { label: 'Link these topics', icon: 'arrow-up-right', run: () => map.join(first, second) },
-      canSummarize && { label: 'Summary', icon: 'brackets-contain-end', run: () => map.summarize() },
-      (depth > 0 || !isOnly) && { label: 'Delete', icon: 'trash', shortcut: 'Del', run: () => map.handleDeleteKey() },
-    ]);
+    openMenu(
+      currentTarget as HTMLElement,
+      topicCommands.map((command) => itemOf(command, map)),
+    );
   return html`<button class="map-hover ${isOnly ? 'is-third' : ''}" aria-label="More" data-tooltip aria-haspopup="menu" @click=${show}>${icon('dots')}</button>`;
 }
 

@@ -1,23 +1,36 @@
+import { type Command, itemOf } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Axis } from '#contract/powerups/spreadsheet.ts';
 import { copyCells, pasteCells } from './clipboard.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
+const isWritable = ({ isReadonly }: QZ_Spreadsheet_ID) => !isReadonly;
+
+/** What can be done with the selected cells. The keys of the clipboard are the browser's own. */
+export const cellCommands = {
+  cut: { label: 'Cut', shownKey: 'Ctrl+x', isOffered: isWritable, run: (spreadsheet) => copyCells(spreadsheet, true) },
+  copy: { label: 'Copy', shownKey: 'Ctrl+c', run: (spreadsheet) => copyCells(spreadsheet) },
+  paste: { label: 'Paste', shownKey: 'Ctrl+v', isOffered: isWritable, run: pasteCells },
+  fit: {
+    label: 'Fit columns to width',
+    isOffered: (spreadsheet) => isWritable(spreadsheet) && !spreadsheet.isFitted,
+    run: (spreadsheet) => spreadsheet.fitColumnsToWidth(),
+  },
+  clearFormat: { label: 'Clear format', icon: 'eraser', isOffered: isWritable, run: (spreadsheet) => spreadsheet.ofCells('clearFormat') },
+} as const satisfies Readonly<Record<string, Command<QZ_Spreadsheet_ID>>>;
+
 /** For the selected cells, or with an axis for rows or columns alone. */
 export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[] {
-  const copy = { label: 'Copy', shortcut: 'Ctrl C', run: () => copyCells(spreadsheet) };
-  if (spreadsheet.isReadonly) return [copy];
-  const ofLines = (each: Axis): MenuItem[] => (axis === undefined || axis === each ? ['line', ...lineItems(spreadsheet, each)] : []);
-  const canFit = axis !== 'rows' && !spreadsheet.isFitted;
+  const item = (name: keyof typeof cellCommands) => itemOf<QZ_Spreadsheet_ID>(cellCommands[name], spreadsheet);
+  const ofLines = (each: Axis): MenuItem[] =>
+    spreadsheet.isReadonly || (axis !== undefined && axis !== each) ? [] : ['line', ...lineItems(spreadsheet, each)];
   return [
-    { label: 'Cut', shortcut: 'Ctrl X', run: () => copyCells(spreadsheet, true) },
-    copy,
-    { label: 'Paste', shortcut: 'Ctrl V', run: () => void pasteCells(spreadsheet) },
+    ...(['cut', 'copy', 'paste'] as const).map(item),
     ...ofLines('rows'),
     ...ofLines('cols'),
-    canFit && { label: 'Fit columns to width', run: () => spreadsheet.fitColumnsToWidth() },
+    axis !== 'rows' && item('fit'),
     'line',
-    { label: 'Clear format', icon: 'eraser', run: () => spreadsheet.ofCells('clearFormat') },
+    item('clearFormat'),
   ];
 }
 

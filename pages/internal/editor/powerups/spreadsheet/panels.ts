@@ -3,7 +3,7 @@ import { type CellFormat, currencies, datePatterns, type FormatOptions } from '#
 import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../components/base/kind.ts';
 import { SettingsPart } from '../../components/base/SettingsPart.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
-import { lineItems } from './menu.ts';
+import { cellCommands, lineItems } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 const formats = { text: 'Text', number: 'Number', currency: 'Currency', percentage: 'Percentage', date: 'Date' };
@@ -88,7 +88,8 @@ function togglesOf(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
   ];
 }
 
-const clearTool = (spreadsheet: QZ_Spreadsheet_ID) => toolButton('Clear format', 'eraser', () => spreadsheet.ofCells('clearFormat'));
+const { label, icon, run } = cellCommands.clearFormat;
+const clearTool = (spreadsheet: QZ_Spreadsheet_ID) => toolButton(label, icon, () => run(spreadsheet));
 
 const alignOf = (spreadsheet: QZ_Spreadsheet_ID) =>
   choice(

@@ -14,7 +14,7 @@ import { nameOf } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
-import { alignItems, stageItems } from './menus.ts';
+import { alignItems, orderItems, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
 import { placeOfStrip, popupBand, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
@@ -302,12 +302,7 @@ export class StageWindow {
       other && scene.edits.group ? toolButton('Group', 'box', () => commands.group()) : nothing,
       group ? toolButton('Edit group', 'folder-open', () => selection.open(group.id)) : nothing,
       group ? toolButton('Ungroup', 'fold', () => commands.ungroup()) : nothing,
-      menu('Order', 'stack-forward', () => [
-        { label: 'Bring Forward', run: () => commands.order('forward') },
-        { label: 'Send Backward', run: () => commands.order('backward') },
-        { label: 'Bring to Front', run: () => commands.order('front') },
-        { label: 'Send to Back', run: () => commands.order('back') },
-      ]),
+      menu('Order', 'stack-forward', () => orderItems(stage)),
       toolButton('Duplicate', 'copy', () => commands.duplicate()),
       toolButton('Delete', 'trash', () => commands.delete()),
       this.editor.keepsPanelOpen ? nothing : toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),

@@ -12,17 +12,14 @@ interface LayerActions {
 
 /** What can be done with selected rows of the layers. */
 export function layerItems(stage: Stage, { rename, showProperties }: LayerActions): MenuItem[] {
-  const { commands, selection } = stage;
+  const { selection } = stage;
   const [only, other] = selection.things;
   const isOne = only !== undefined && !other;
   return [
     !only?.isNameless && { label: 'Rename', shortcut: 'Enter', disabled: !isOne, run: rename },
     showProperties && { label: 'Properties', disabled: !isOne, run: showProperties },
     'line',
-    ...items(stage, ['hide', 'lock', 'line']),
-    { label: 'Bring to Front', run: () => commands.order('front') },
-    { label: 'Send to Back', run: () => commands.order('back') },
-    ...items(stage, ['line', 'duplicate', 'delete']),
+    ...items(stage, ['hide', 'lock', 'line', 'front', 'back', 'line', 'duplicate', 'delete']),
   ];
 }
 
@@ -35,6 +32,8 @@ export const alignItems = (stage: Stage): MenuItem[] =>
     ...(['distributeAcross', 'distributeDown'] as const),
   ]);
 
+export const orderItems = (stage: Stage): MenuItem[] => items(stage, ['forward', 'backward', 'front', 'back']);
+
 /** What a right click on the drawing offers: for the selection, or for all of it. What is pasted comes to lie there. */
 export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): MenuItem[] {
   const { selection, clipboard } = stage;
@@ -45,7 +44,9 @@ export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): 
     ...items(stage, ['line', 'duplicate', 'copy']),
     paste,
     ...items(stage, ['line', 'group', 'ungroup', 'lock', 'hide']),
-    ...items(stage, ['line', 'forward', 'backward', 'front', 'back', 'line']),
+    'line',
+    ...orderItems(stage),
+    'line',
     ...own,
     ...items(stage, ['line', 'delete']),
   ];

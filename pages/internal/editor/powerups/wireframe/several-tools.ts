@@ -1,9 +1,11 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { itemOf } from '#common/widgets/command.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { Stage } from '#stage/Stage.ts';
+import { stageCommands } from '#stage/stage-commands.ts';
 import type { Screen } from './document/screen.ts';
 import { stackTools } from './stack-actions.ts';
 
@@ -25,18 +27,19 @@ export function severalTools(stage: Stage<Screen>): unknown {
   ];
 }
 
-function alignItems({ commands }: Stage<Screen>): MenuItem[] {
-  const disabled = !commands.canDistribute;
-  return [
-    { label: 'Align left', icon: 'layout-align-left', run: () => commands.align('left') },
-    { label: 'Align centre', icon: 'layout-align-center', run: () => commands.align('center') },
-    { label: 'Align right', icon: 'layout-align-right', run: () => commands.align('right') },
-    'line',
-    { label: 'Align top', icon: 'layout-align-top', run: () => commands.align('top') },
-    { label: 'Align middle', icon: 'layout-align-middle', run: () => commands.align('middle') },
-    { label: 'Align bottom', icon: 'layout-align-bottom', run: () => commands.align('bottom') },
-    'line',
-    { label: 'Distribute horizontally', icon: 'layout-distribute-vertical', disabled, run: () => commands.distribute('x') },
-    { label: 'Distribute vertically', icon: 'layout-distribute-horizontal', disabled, run: () => commands.distribute('y') },
-  ];
-}
+/** The words that this bar has for the commands of every drawing. */
+const aligning = [
+  ['alignLeft', 'Align left'],
+  ['alignCenter', 'Align centre'],
+  ['alignRight', 'Align right'],
+  'line',
+  ['alignTop', 'Align top'],
+  ['alignMiddle', 'Align middle'],
+  ['alignBottom', 'Align bottom'],
+  'line',
+  ['distributeAcross', 'Distribute horizontally'],
+  ['distributeDown', 'Distribute vertically'],
+] as const;
+
+const alignItems = (stage: Stage<Screen>): MenuItem[] =>
+  aligning.map((entry) => (entry === 'line' ? entry : itemOf<Stage>({ ...stageCommands[entry[0]], label: entry[1] }, stage as never)));

@@ -1,0 +1,31 @@
+import type { Command } from '#common/widgets/command.ts';
+import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
+
+const isOne = ({ chosen }: QZ_MindMap_ID) => chosen.length === 1;
+const isRoot = ({ chosen, tree }: QZ_MindMap_ID) => chosen.length === 1 && chosen[0] === tree?.id;
+
+/** What else can be done with the selected topics. */
+export const topicCommands: readonly Command<QZ_MindMap_ID>[] = [
+  {
+    label: 'Add beside',
+    icon: 'corner-down-right',
+    shownKey: 'Enter',
+    isOffered: (map) => isOne(map) && !isRoot(map),
+    run: (map) => map.addSiblingNode(map.selectedId),
+  },
+  { label: 'Link to another topic', icon: 'arrow-up-right', isOffered: isOne, run: (map) => map.startLink(map.selectedId) },
+  {
+    label: 'Link these topics',
+    icon: 'arrow-up-right',
+    isOffered: ({ chosen }) => chosen.length === 2,
+    run: (map) => map.join(...(map.chosen as [string, string])),
+  },
+  { label: 'Summary', icon: 'brackets-contain-end', isOffered: ({ canSummarize }) => canSummarize, run: (map) => map.summarize() },
+  {
+    label: 'Delete',
+    icon: 'trash',
+    keys: ['Delete', 'Backspace'],
+    isOffered: (map) => !isRoot(map),
+    run: (map) => map.handleDeleteKey(),
+  },
+];

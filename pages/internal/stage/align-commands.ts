@@ -1,0 +1,30 @@
+import type { IconName } from '#common/icons.ts';
+import type { Command } from '#common/widgets/command.ts';
+import type { Line } from './aligning.ts';
+
+/** What puts several things in line. */
+export interface Aligner {
+  align(line: Line): void;
+  distribute(axis: 'x' | 'y'): void;
+}
+
+/** The commands that put a selection in line, here and on the canvas. Only three or more things can have equal gaps. */
+export function alignCommands<Subject>(alignerOf: (subject: Subject) => Aligner, hasNoGaps: (subject: Subject) => boolean) {
+  const align = (line: Line, label: string, icon: IconName) => ({ label, icon, run: (subject: Subject) => alignerOf(subject).align(line) });
+  const distribute = (axis: 'x' | 'y', label: string, icon: IconName) => ({
+    label,
+    icon,
+    isIdle: hasNoGaps,
+    run: (subject: Subject) => alignerOf(subject).distribute(axis),
+  });
+  return {
+    alignLeft: align('left', 'Align Left', 'layout-align-left'),
+    alignCenter: align('center', 'Align Center', 'layout-align-center'),
+    alignRight: align('right', 'Align Right', 'layout-align-right'),
+    alignTop: align('top', 'Align Top', 'layout-align-top'),
+    alignMiddle: align('middle', 'Align Middle', 'layout-align-middle'),
+    alignBottom: align('bottom', 'Align Bottom', 'layout-align-bottom'),
+    distributeAcross: distribute('x', 'Distribute Horizontally', 'layout-distribute-vertical'),
+    distributeDown: distribute('y', 'Distribute Vertically', 'layout-distribute-horizontal'),
+  } satisfies Readonly<Record<string, Command<Subject>>>;
+}
