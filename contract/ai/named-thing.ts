@@ -18,11 +18,11 @@ export function thingNamedIn(words: string): ThingName | undefined {
 }
 
 /**
- * "Add a branch about honey", "add three notes about reviews": nobody has to ask a model whether that goes to what is selected. A table or
+ * "Add a branch about honey", "fill this section with ideas": nobody has to ask a model whether that goes to what is selected. A table or
  * another diagram may stand by itself, and notes belong where there are notes.
  */
 export function addsTo(selected: readonly SelectedComponent[], words: string): boolean {
-  const [adds] = /^\s*(?:please\s+)?(?:add|insert)\b/i.exec(words) ?? [];
+  const [adds] = /^\s*(?:please\s+)?(?:add|insert|fill)\b/i.exec(words) ?? [];
   if (!adds || selected.length === 0) return false;
   const thing = thingNamedIn(words.slice(adds.length));
   return !thing || (thing === 'notes' && selected.some(({ componentType }) => /Note|Section/.test(componentType)));

@@ -37,6 +37,7 @@ test.each([
 
 test.each([
   ['Add three notes about slow reviews', 'QZ_Section', true],
+  ['Fill this section with ideas for our meetings', 'QZ_Section', true],
   ['please add a branch about honey', 'QZ_MindMap_ID', true],
   ['Add three notes about honey', 'QZ_MindMap_ID', false],
   ['Add a table of prices', 'QZ_Section', false],
