@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { addressOnWeb } from '#common/media/outside-picture.ts';
-import { fetchFile } from '#common/media/picture-address.ts';
+import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
@@ -31,8 +31,10 @@ export class QZ_ImageContentSpecs {
   ) {}
 
   get imageURL(): string {
-    const { element, dataUrl, svgTxt = '' } = this.component;
-    return element.querySelector('img')?.src || dataUrl || `data:image/svg+xml,${encodeURIComponent(svgTxt)}`;
+    const { element, dataUrl, svgTxt, imageID = '' } = this.component;
+    const shown = element.querySelector('img')?.src || dataUrl;
+    // One that could not be loaded here still has its address.
+    return shown || (svgTxt ? `data:image/svg+xml,${encodeURIComponent(svgTxt)}` : pictureAddress(imageID));
   }
 
   content(): TemplateResult {
