@@ -32,6 +32,20 @@ async function decorate(editor: Page): Promise<void> {
   }, text);
 }
 
+/** Leaves a document and a markdown on the page, which show the picture of its library. */
+const write = (editor: Page) =>
+  editor.evaluate(async () => {
+    const { editorController: editor } = qz_main;
+    const id = (await editor?.store?.files.list())?.[0]?.id;
+    const written = (name: string, property: string, text: string, y: number) =>
+      `<component type="${name}" eid="${property}" cid="${property}" x="20" y="${y}" w="320" h="200"><settings><property name="${property}" type="String">${text}</property></settings></component>`;
+    const ops = JSON.stringify({ ops: [{ insert: { image: { url: id } } }, { insert: '\n' }] });
+    const document = JSON.stringify({ blocks: [{ quilljs_editor: ops }] }).replaceAll('"', '&quot;');
+    const texts = written('QZ_Document_ID', 'doctext', document, 20) + written('QZ_Markdown2_ID', 'markdowntext', `![A bill](${id})`, 300);
+    for (const { eid } of [...(editor?.page?.childComponents.data ?? [])]) editor?.page?.removeComponent(eid);
+    await editor?.addDBComponent(`<latticocopy>${texts}</latticocopy>`, 20, 20);
+  });
+
 const copyAll = (editor: Page) =>
   editor.evaluate(() => {
     const { editorController: editor } = qz_main;
@@ -67,6 +81,20 @@ test('a picture and a font are copied from a local file that is then closed into
   const target = await openNewFile(app, join(app.profileFolder, 'target.wire'));
   await paste(target, await copyAll(editor));
   await expect.poll(() => shown(target)).toEqual({ widths: [1280, 1280, 1280, 1280], stored: 1, hasFont: true });
+});
+
+test('a document and a markdown take their pictures out of a local file', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app);
+  const source = await openNewFile(app, join(app.profileFolder, 'source.wire'));
+  await decorate(source);
+  await write(source);
+  await expect.poll(() => shown(source)).toMatchObject({ widths: [1280, 1280] });
+  const copy = await copyAll(source);
+  await expect.poll(() => app.ask(editor, 'readCopiedFiles')).toHaveLength(1);
+  await source.close();
+  await paste(editor, copy);
+  await expect.poll(() => shown(editor)).toMatchObject({ widths: [1280, 1280], stored: 1 });
 });
 
 test('a project that starts from a template has its picture and its font', async () => {

@@ -68,11 +68,13 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   return result;
 }
 
-/** As a property, and in the document of a power-up, encoded or not, where it may end an address. */
+/** As a property, in markdown, and in the document of a power-up, encoded or not, where it may end an address. */
 const mentions = [
-  (id: string) => `>${id}<`,
+  ...[(id: string) => `>${id}<`, (id: string) => `](${id})`],
   ...[(id: string) => `%22${id}%22`, (id: string) => `%2F${id}%22`],
   ...[(id: string) => `&quot;${id}&quot;`, (id: string) => `/${id}&quot;`],
+  // A document keeps its text as a text within its JSON.
+  ...[(id: string) => `&quot;${id}\\&quot;`, (id: string) => `/${id}\\&quot;`],
 ];
 
 const isShown = ({ id, name, type }: CopiedFile, copy: string) =>

@@ -33,9 +33,9 @@ export async function readCopy(text: string): Promise<Copy | null> {
   return new Copy(root);
 }
 
-/** Whether components show pictures or uploaded fonts, or run applications, which another project may lack. */
+/** Whether components show pictures or uploaded fonts, or run applications, which another project may lack. A text of a local file has only their names. */
 export const needsAssets = (text: string): boolean =>
-  /name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(
+  /name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|(?:image|video|audio|src|url)\\?&quot;:\\?&quot;[\w-]+(?:\.\w+)?\\?&quot;|\]\([\w-]+(?:\.\w+)?\)|name="fontType"[^>]*>[^<]+\.\w+</.test(
     text,
   );
 
