@@ -203,10 +203,10 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   expect(textsOf(linked)[0]).toContain('Größe wählen');
   const { pages: sheets, qpdf } = JSON.parse(String(run('qpdf', '--json', linked)));
   const read = (reference: string) => qpdf[1][`obj:${reference}`].value;
-  // The page begins at 90, 90 and ends at 640; a PDF counts upward.
+  // The page has its margin, as in its pictures: it begins at 60 and ends at 640. A PDF counts upward.
   expect(read(sheets[0].object)['/Annots'].map(read)).toMatchObject([
-    { '/Rect': [10, 510, 130, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
-    { '/Rect': [10, 400, 170, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 90, null] },
+    { '/Rect': [40, 510, 160, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
+    { '/Rect': [40, 400, 200, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 120, null] },
   ]);
 });
 
