@@ -15,7 +15,7 @@ interface Given {
 export function pickIcon(anchor: HTMLElement, { find, face, present, take }: Given): void {
   const grid = new TileGrid<string>({
     label: 'Icons',
-    name: (name) => name.replaceAll('-', ' '),
+    name: (name) => name || 'No icon',
     face,
     isCurrent: (name) => name === present,
     take: (name) => {

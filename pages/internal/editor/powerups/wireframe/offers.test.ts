@@ -6,6 +6,7 @@ test.each([
   ['text box', 'input'],
   ['rectangle', 'box'],
   ['popup', 'modal'],
+  ['select', 'dropdown'],
   ['tag', 'chip'],
   ['Paragraph', 'text'],
 ])('whoever looks for "%s" finds the widget "%s"', (words, key) => {

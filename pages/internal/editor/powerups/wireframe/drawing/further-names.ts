@@ -26,6 +26,7 @@ const widgets: Readonly<Record<string, string>> = {
   composer: 'chat, send',
   datefield: 'calendar, day, date picker',
   divider: 'line, separator, rule',
+  dropdown: 'select, combo box, dropdown, picker, choice, options',
   ellipse: 'oval, round',
   emptystate: 'no results, nothing here',
   form: 'sign in, login, register, fields',
