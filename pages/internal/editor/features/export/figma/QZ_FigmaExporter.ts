@@ -10,10 +10,11 @@ import { drawPicture } from '#editor/canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet } from '#editor/canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
-import { charts, convert } from './converters.ts';
+import { charts, convert, labelOf } from './converters.ts';
 import { embedImages } from './embed-images.ts';
 import { FigmaFrame, type FigmaNode } from './nodes.ts';
 import { solidFill } from './paints.ts';
+import { svgOf } from './svg.ts';
 import { figmaImages } from './wireframe.ts';
 
 /** The kinds whose node carries their picture as `imageData`: always, and when the user includes images. */
@@ -26,6 +27,7 @@ export class QZ_FigmaExporter {
   private includeImages = true;
   private share = 0;
   private jsonText = '';
+  private isSVG = false;
   private dialog: Dialog<void> | undefined;
 
   constructor(private readonly editor: EditorController) {}
@@ -39,10 +41,13 @@ export class QZ_FigmaExporter {
   }
 
   exportPageToFigma(): void {
-    const components = this.editor.page?.childComponents.data;
+    const { page } = this.editor;
+    // What stands on a master lies below the page.
+    const pages = page && [page, ...this.editor.mastersOf(page)].reverse();
+    const components = pages?.flatMap(({ childComponents }) => childComponents.data);
     if (!components) display_ActionIndicator('No page loaded.');
     else if (components.length === 0) display_ActionIndicator('No components on this page.');
-    else this.showFigmaStartScreen([...components]);
+    else this.showFigmaStartScreen(components);
   }
 
   /** With what lies in groups and sections; each once, and as they lie above each other: the order of the nodes is their stacking. */
@@ -51,19 +56,21 @@ export class QZ_FigmaExporter {
     return this.editor.page?.childComponents.data.filter((component) => collected.has(component)) ?? [];
   }
 
-  async exportComponents(components: readonly QZ_Component[], includeImages: boolean): Promise<void> {
+  async exportComponents(components: readonly QZ_Component[], includeImages: boolean, isSVG = false): Promise<void> {
     const nodes: FigmaNode[] = [];
     for (const component of components) {
       const isPictured = alwaysPictured.includes(component.NAME) || (includeImages && images.includes(component.NAME));
-      this.share = nodes.length / components.length;
+      this.share = components.indexOf(component) / components.length;
       this.show('working');
       const node = { ...convert(component), ...(isPictured && (await this.pictureOf(component))) };
       if (includeImages) await embedImages(node);
       else for (const { node: picture } of figmaImages(node)) delete picture.imageUrl;
-      nodes.push(node);
+      nodes.push(node, ...[labelOf(component) ?? []].flat());
       if (this.dialog?.lifetime.aborted) return;
     }
-    this.jsonText = JSON.stringify(this.buildExportJSON(nodes));
+    const root = this.buildExportJSON(nodes);
+    this.isSVG = isSVG;
+    this.jsonText = isSVG ? svgOf(root) : JSON.stringify(root);
     this.show((await isCopied(this.jsonText)) ? 'success' : 'manual');
   }
 
@@ -92,11 +99,12 @@ export class QZ_FigmaExporter {
 
   private showFigmaStartScreen(components: readonly QZ_Component[]): void {
     const footer = (dialog: Dialog<void>) => {
-      const start = () => this.exportComponents(components, this.includeImages);
+      const start = (isSVG: boolean) => () => this.exportComponents(components, this.includeImages, isSVG);
       const isOver = this.screen === 'success' || this.screen === 'manual';
       this.dialog = dialog;
       return html`<button class="qz-btn is-large ${isOver ? 'is-main' : ''}" @click=${() => dialog.close()}>${isOver ? 'Done' : 'Cancel'}</button>
-        <button class="qz-btn is-large is-main" id="qzExportFigmaStartBtn" ?hidden=${this.screen !== 'start'} @click=${start}>Copy for Figma</button>`;
+        <button class="qz-btn is-large" id="qzExportFigmaStartBtn" ?hidden=${this.screen !== 'start'} @click=${start(false)}>Copy for Figma</button>
+        <button class="qz-btn is-large is-main" ?hidden=${this.screen !== 'start'} @click=${start(true)}>Copy as SVG</button>`;
     };
     void openDialog({ title: 'Export to Figma', body: () => this.body(components.length), footer });
   }
@@ -108,7 +116,7 @@ export class QZ_FigmaExporter {
     if (this.screen === 'success') {
       return html`<div class="export-stage" role="status">
         ${icon('circle-check', 'large')}<p><b>Copied to the clipboard</b></p>
-        <p class="qz-quiet">Paste it into a Figma plugin that reads nodes as JSON.</p>
+        <p class="qz-quiet">${this.isSVG ? 'Paste it onto a page in Figma.' : 'Paste it into a Figma plugin that reads nodes as JSON.'}</p>
       </div>`;
     }
     if (this.screen === 'manual') {
@@ -121,7 +129,8 @@ export class QZ_FigmaExporter {
       this.includeImages = isOn;
     };
     return html`<div class="export-options" id="qzExportFigmaStart">
-      <p class="qz-quiet">${amount} will be copied as Figma nodes. Icons and charts go as pictures.</p>
+      <p class="qz-quiet">${amount} will be copied. Icons and charts go as pictures.</p>
+      <p class="qz-quiet">“Copy as SVG” can be pasted right onto a page in Figma. “Copy for Figma” is JSON for a plugin that reads nodes.</p>
       ${checkBox('Include images', { value: this.includeImages, write }, { id: 'qzExportFigmaIncludeImages' })}
     </div>`;
   }

@@ -23,6 +23,15 @@ export function convert(component: QZ_Component): FigmaNode {
   return (converters.get(source.type) ?? fallbackConverter)(source);
 }
 
+const labelledShapes = /^(Rectangle|Rhombus|Triangle|Circle|Ellipse)2?$/;
+
+/** The words of a box or another shape, which has none itself there. They lie over it. */
+export function labelOf(component: QZ_Component): FigmaNode | undefined {
+  const c = new Source(component);
+  if (!labelledShapes.test(c.type) || !c.plainText) return undefined;
+  return { ...FigmaText({ name: 'Label', ...c.box, ...c.text('CENTER'), ...c.decoration }), ...(c.rotation.rotation && c.rotation) };
+}
+
 const rectangle = (c: Source, name: string, ...parts: Options[]) => FigmaRectangle(Object.assign({ name }, c.box, ...parts));
 
 const ellipse = (c: Source, name: string, rotation: Options = {}) =>

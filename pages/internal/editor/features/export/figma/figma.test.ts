@@ -105,7 +105,10 @@ test('the page goes to the clipboard in one frame, and to the user when that ref
   });
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Refused'));
   vi.spyOn(document, 'execCommand').mockReturnValue(false);
-  onTestFinished(() => void vi.restoreAllMocks());
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    document.querySelector('dialog')?.close();
+  });
   new QZ_FigmaExporter(editor).exportPageToFigma();
   await screen.getByRole('button', { name: 'Copy for Figma' }).click();
   await expect.poll(() => document.querySelector('textarea.export-json')).not.toBeNull();
@@ -118,4 +121,20 @@ test('the page goes to the clipboard in one frame, and to the user when that ref
     clipsContent: false,
     children: [{ x: 0 }, { x: 150 }],
   });
+});
+
+test('as SVG a page brings its labelled boxes with their words, and what stands on its master', async () => {
+  const box = (type: string, eid: string, text: string) =>
+    `<component type="Page"><children><component type="QZ_${type}" eid="${eid}" cid="${eid}" x="20" y="10" w="200" h="60"><settings><property name="text" type="String">${text}</property></settings></component></children></component>`;
+  const pages = { first: box('Rectangle2', 'r', 'Pay &amp;amp; go'), m: box('Text', 't', 'Our shop') };
+  const entries = '<page eid="first" pageName="First" masterPage="m"></page><page eid="m" pageName="m"></page>';
+  const { editor } = await openTestEditor(pages, `<qzproject>${entries}</qzproject>`);
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  new QZ_FigmaExporter(editor).exportPageToFigma();
+  await screen.getByRole('button', { name: 'Copy as SVG' }).click();
+  await expect.poll(() => write.mock.calls.length).toBe(1);
+  const drawing = new DOMParser().parseFromString(String(write.mock.calls[0]?.[0]), 'image/svg+xml');
+  expect(drawing.documentElement.localName).toBe('svg');
+  expect([...drawing.querySelectorAll('text')].map(({ textContent }) => textContent)).toEqual(['Our shop', 'Pay & go']);
 });

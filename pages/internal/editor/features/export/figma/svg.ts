@@ -1,0 +1,123 @@
+import { escaped } from '#editor/powerups/wireframe/drawing/pen/definitions.ts';
+import type { FigmaNode } from './nodes.ts';
+import type { Colour, Paint } from './paints.ts';
+
+type Attributes = Readonly<Record<string, string | number | undefined>>;
+
+const tag = (name: string, attributes: Attributes, content = ''): string => {
+  const written = Object.entries(attributes).flatMap(([key, value]) => (value === undefined ? [] : ` ${key}="${escaped(String(value))}"`));
+  return `<${name}${written.join('')}>${content}</${name}>`;
+};
+
+/** Nodes as a drawing, which Figma and other tools take from the clipboard as it is. It has no shadows. */
+export function svgOf(root: FigmaNode): string {
+  const { width, height } = root;
+  const defs: string[] = [];
+  const drawn = draw({ ...root, x: 0, y: 0 }, defs);
+  const box = { xmlns: 'http://www.w3.org/2000/svg', width, height, viewBox: `0 0 ${width} ${height}` };
+  return tag('svg', box, (defs.length > 0 ? tag('defs', {}, defs.join('')) : '') + drawn);
+}
+
+function draw(node: FigmaNode, defs: string[]): string {
+  const { type, x, y, width, height, children = [] } = node;
+  const angle = Number(node.rotation) || 0;
+  // Lines turn about their start, against the clock.
+  const turn = type === 'LINE' ? ` rotate(${-angle})` : ` rotate(${angle} ${width / 2} ${height / 2})`;
+  const place = { transform: `translate(${x} ${y})${angle ? turn : ''}`, opacity: node.opacity as number | undefined };
+  const inside = children.map((child) => draw(child, defs)).join('');
+  const picture = typeof node.imageData === 'string' ? tag('image', { href: node.imageData, width, height }) : '';
+  return tag('g', { id: node.name, ...place }, (picture || shapeOf(node, defs)) + inside);
+}
+
+function shapeOf(node: FigmaNode, defs: string[]): string {
+  const { type, name, width: w, height: h } = node;
+  const look = { ...paint('fill', node.fills, defs), ...lineOf(node, defs) };
+  if (type === 'GROUP') return '';
+  if (type === 'TEXT') return textOf(node, look);
+  if (type === 'LINE') return tag('line', { x1: 0, y1: 0, x2: w, y2: 0, ...lineOf(node, defs) });
+  if (type === 'ELLIPSE') return tag('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...look });
+  if (type === 'VECTOR') return (node.vectorPaths as { data: string }[]).map(({ data }) => tag('path', { d: data, ...look })).join('');
+  if (name === 'Triangle') return tag('polygon', { points: `${w / 2},0 ${w},${h} 0,${h}`, ...look });
+  if (name === 'Rhombus') return tag('polygon', { points: `${w / 2},0 ${w},${h / 2} ${w / 2},${h} 0,${h / 2}`, ...look });
+  const radius = Number(node.cornerRadius ?? node.topLeftRadius) || undefined;
+  return tag('rect', { width: w, height: h, rx: radius && Math.min(radius, w / 2, h / 2), ...look });
+}
+
+const lineOf = ({ strokes, strokeWeight, dashPattern }: FigmaNode, defs: string[]): Attributes =>
+  Array.isArray(strokes) && strokes.length > 0
+    ? {
+        ...paint('stroke', strokes, defs),
+        'stroke-width': Number(strokeWeight) || 1,
+        'stroke-dasharray': Array.isArray(dashPattern) ? dashPattern.join(' ') : undefined,
+      }
+    : {};
+
+const hex = ({ r, g, b }: Colour) =>
+  `#${[r, g, b]
+    .map((share) =>
+      Math.round(share * 255)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`;
+
+function paint(kind: 'fill' | 'stroke', paints: unknown, defs: string[]): Attributes {
+  const [first] = (Array.isArray(paints) ? paints : []) as Paint[];
+  if (!first) return { [kind]: 'none' };
+  const opacity = (share: unknown) => (typeof share === 'number' && share < 1 ? share : undefined);
+  const stops = first.gradientStops as { position: number; color: Colour }[] | undefined;
+  if (!stops) return { [kind]: first.color ? hex(first.color as Colour) : 'none', [`${kind}-opacity`]: opacity(first.opacity) };
+  const id = `gradient-${defs.length + 1}`;
+  const [[across = 1, down = 0] = []] = (first.gradientTransform ?? []) as number[][];
+  const written = stops.map(({ position, color }) =>
+    tag('stop', { offset: position, 'stop-color': hex(color), 'stop-opacity': opacity(color.a) }),
+  );
+  const isRound = first.type === 'GRADIENT_RADIAL';
+  defs.push(
+    tag(isRound ? 'radialGradient' : 'linearGradient', { id, ...(!isRound && { x2: across && 1, y2: down && 1 }) }, written.join('')),
+  );
+  return { [kind]: `url(#${id})` };
+}
+
+const weights: readonly string[] = ['Thin', 'Extra Light', 'Light', 'Regular', 'Medium', 'Semi Bold', 'Bold', 'Extra Bold', 'Black'];
+
+/** In the lines that its box has room for. */
+function textOf(node: FigmaNode, look: Attributes): string {
+  const { family, style } = node.fontName as { family: string; style: string };
+  const size = Number(node.fontSize);
+  const isItalic = style.endsWith('Italic');
+  const weight = (weights.indexOf(style.replace(/ ?Italic$/, '') || 'Regular') + 1) * 100 || 400;
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+  if (canvas) canvas.font = `${isItalic ? 'italic ' : ''}${weight} ${size}px "${family}"`;
+  const lines = String(node.characters)
+    .split('\n')
+    .flatMap((paragraph) => wrapped(paragraph, (words) => (canvas?.measureText(words).width ?? 0) <= node.width + 1));
+  const { value = 120, unit = 'PERCENT' } = (node.lineHeight ?? {}) as { value?: number; unit?: string };
+  const step = unit === 'PERCENT' ? (size * value) / 100 : value;
+  const free = node.height - lines.length * step;
+  const top = { CENTER: free / 2, BOTTOM: free }[String(node.textAlignVertical)] ?? 0;
+  const [x, anchor] = { CENTER: [node.width / 2, 'middle'], RIGHT: [node.width, 'end'] }[String(node.textAlignHorizontal)] ?? [0, 'start'];
+  const face: Attributes = {
+    'font-family': family,
+    'font-size': size,
+    'font-weight': weight,
+    'font-style': isItalic ? 'italic' : undefined,
+    'text-anchor': anchor as string,
+    'text-decoration': { UNDERLINE: 'underline', STRIKETHROUGH: 'line-through' }[String(node.textDecoration)],
+  };
+  const spans = lines.map((words, index) => tag('tspan', { x, y: top + (index + 0.5) * step + size * 0.35 }, escaped(words)));
+  return tag('text', { ...face, ...look }, spans.join(''));
+}
+
+function wrapped(paragraph: string, hasRoom: (words: string) => boolean): string[] {
+  const lines: string[] = [];
+  let line = '';
+  for (const word of paragraph.split(' ')) {
+    const longer = line ? `${line} ${word}` : word;
+    if (line && !hasRoom(longer)) {
+      lines.push(line);
+      line = word;
+    } else line = longer;
+  }
+  return [...lines, line];
+}
