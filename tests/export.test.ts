@@ -273,16 +273,18 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await expectWhole(local);
   await close(app, local);
 
-  const grace = await service.signUp('grace@example.com');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  const dashboard = await openDashboard(second, grace);
-  await second.answer('showOpenDialog', [path]);
-  await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
-  await press(dashboard, 'Import .wire');
-  await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
-  await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
-  await dashboard.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).click();
-  await expectWhole(await second.page('editor'));
+  // At the same service, and at one that knows nothing of the first.
+  for (const serviceUrl of [await app.serviceUrl(), undefined]) {
+    const second = await startApplication({ serviceUrl });
+    const dashboard = await openDashboard(second, await (await second.service()).signUp('grace@example.com'));
+    await second.answer('showOpenDialog', [path]);
+    await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
+    await press(dashboard, 'Import .wire');
+    await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
+    await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
+    await dashboard.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).click();
+    await expectWhole(await second.page('editor'));
+  }
 });
 
 test('a visitor exports in their own browser', async () => {

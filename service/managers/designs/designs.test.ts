@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import sharp from 'sharp';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { embeddedCodePath } from '#contract/embedded-code.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.ts';
@@ -12,6 +13,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_ThirdPartyManager } from '#contract/managers/QZ_ThirdPartyManager.ts';
 import type { OutsideItem } from '#contract/records/OutsideItem.ts';
 import { proofOf } from '#contract/remote-call.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 import { startTestTools } from '../outside-tools/startTestTools.ts';
 
@@ -107,8 +109,8 @@ test('comments belong to their authors, and visitors see the file without them',
 });
 
 /** As a browser asks, for which every name under "localhost" is this machine. */
-const askAs = (host: string, path: string) =>
-  new Promise<IncomingMessage>((resolve) => get(new URL(path, service.url), { headers: { host } }, resolve));
+const askAs = (host: string, path: string, headers = {}) =>
+  new Promise<IncomingMessage>((resolve) => get(new URL(path, service.url), { headers: { host, ...headers } }, resolve));
 
 test.each([
   ['<iframe style="color: red"></iframe>', /style="position: absolute;.* color: red"/],
@@ -129,6 +131,18 @@ test.each([
   expect((await Promise.all(refusals)).map(({ statusCode }) => statusCode)).toEqual([404, 404, 403]);
   expect(await text(await askAs(host, pathname))).toMatch(document);
   expect((await askAs(host, pathname)).statusCode, 'a ticket holds once').toBe(404);
+});
+
+test('what a stranger sends to a team runs in frames alone, where nobody takes it for a page of the team', async () => {
+  const runs = async (sender: object, place: string) => {
+    const body = new URLSearchParams({ code: '<script>go()</script>' });
+    const answer = await fetch(new URL(embeddedCodePath, service.url), { method: 'POST', headers: { ...sender }, body });
+    const { host, pathname } = new URL(await answer.text());
+    const { headers } = await askAs(host, pathname, { 'sec-fetch-dest': place });
+    return /allow-scripts/.test(String(headers['content-security-policy']));
+  };
+  expect([await runs({}, 'iframe'), await runs(proofOf(ada), 'document')]).toEqual([true, true]);
+  expect(await runs({}, 'document')).toBe(!publicAddress);
 });
 
 test.each([
