@@ -8,9 +8,6 @@ import { setUp } from './setup.mjs';
 const root = join(import.meta.dirname, '..');
 const [file = 'quazel-server.tar.gz'] = process.argv.slice(2);
 const target = resolve(process.env.INIT_CWD ?? '', file);
-// Debian's own package of Node has half of it in libraries beside it.
-if (/true/i.test(String(Reflect.get(process.config.variables, 'node_shared'))))
-  throw new Error('This Node runs on this computer alone. Pack the server with one from nodejs.org.');
 const build = await setUp();
 const folder = mkdtempSync(join(tmpdir(), 'quazel-server-'));
 try {
@@ -27,6 +24,9 @@ try {
   console.log(
     `${target} has ${Math.round(statSync(target).size / 2 ** 20)} MB. Unpacked on a server, "quazel/install.sh NAME" starts it there.`,
   );
+  // Debian's own package of Node has half of it in libraries beside it.
+  if (/true/i.test(String(Reflect.get(process.config.variables, 'node_shared'))))
+    console.warn('It needs the package "nodejs" there, in the same version as here: or pack it with a Node from nodejs.org.');
 } finally {
   rmSync(folder, { recursive: true });
 }
