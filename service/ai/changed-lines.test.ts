@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { contentOf, type Journey, changes as journeyChanges } from '#contract/powerups/journey.ts';
 import { journeyOf } from '#contract/powerups/journey-steps.ts';
+import { namedIn } from './naming.ts';
 import { changeInPortions } from './portions.ts';
 import { writers } from './writers.ts';
 
@@ -147,6 +148,30 @@ test('a model that counts one line too many has renamed the first alone; two lin
   expect((await change('wheel', { title: '', options }, moved)).options).toEqual(['Prologue', ...options.slice(1)]);
   const traded = ['School', 'Bear'].map((text, index) => ({ do: 'write' as const, id: index + 1, text }));
   expect((await change('wheel', { title: '', options }, traded)).options).toEqual(['School', 'Bear', 'Film', 'Book']);
+});
+
+test.each([
+  [['Row: Doing', 'Row: Feeling', 'Feeling: Happy'], 'Remove the row Feeling', [1, 2]],
+  [['Kitchen: 12 m²', 'Room 1 with bath: 16 m²'], 'Room 1 with bath: 20 m²', [1]],
+  [['> Nora Petrov | Sales', '> Jim Ortega | Sales'], 'Nora Petrov goes, and Jim follows her', [0, 1]],
+  [['Honey', 'Wax'], 'remove all but Honey', []],
+  [['Honey', 'Wax'], 'add a topic about trees', []],
+])('%j: "%s" names %j', (texts, words, named) => {
+  const lines = texts.map((text) => ({ text }));
+  expect(Array.from(namedIn(lines, words), (line) => lines.indexOf(line))).toEqual(named);
+});
+
+test('told to add a row, a model that also writes over what nobody speaks of has only added it', async () => {
+  const { options } = await change(
+    'wheel',
+    { title: '', options: ['Pays by card', 'Happy'] },
+    [
+      { do: 'add', after: 2, text: 'Ideas' },
+      { do: 'write', id: 1, text: 'Tries on the shoes' },
+    ],
+    'Add a row with ideas',
+  );
+  expect(options).toEqual(['Pays by card', 'Happy', 'Ideas']);
 });
 
 test('a small model that changes what a wish does not name is shown only what it names', async () => {

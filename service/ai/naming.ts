@@ -11,7 +11,7 @@ export function likeness(text: string, words: string): number {
 }
 
 /** Such a wish is also about lines that it does not name. */
-const beyondNames =
+export const beyondNames =
   /\b(?:all|every\w*|each|both|others?|rest|except|but|only|first|second|third|last|next|columns?|fields?|alle[ns]?|jede[mnrs]?|andere[nrs]?|außer|nur|erste[nrs]?|letzte[nrs]?|spalten?|felde?r?)\b/i;
 
 /** The lines that a wish calls by their names. Nothing where it names none of them in full, or may mean more. */
@@ -19,7 +19,14 @@ export function namedIn(lines: readonly Line[], words: string): ReadonlySet<Line
   if (beyondNames.test(words)) return new Set();
   const joined = (text: string) => ` ${wordsIn(text).join(' ')} `;
   const isWhole = (name: string) => name.trim() !== '' && joined(words).includes(name);
-  const names = lines.map((line) => ({ line, own: namesOf(line).map(joined) }));
+  const told = lines.map(namesOf);
+  const ownNames = new Set(told.map(({ name }) => name));
+  // "Row" in "Row: Feeling" is no name, "Feeling" in "Feeling: Happy" and "Kitchen" in "Kitchen: 12 m²" are.
+  const isName = (mark: string) => ownNames.has(mark) || told.filter((each) => each.mark === mark).length < 2;
+  const names = lines.map((line, index) => {
+    const { mark = '', name = '' } = told[index] ?? {};
+    return { line, own: [name, ...(isName(mark) ? [mark] : [])].map(joined) };
+  });
   const whole = names.flatMap(({ own }) => own.filter(isWhole));
   if (whole.length === 0) return new Set();
   // "Ada Byron goes, and Kim follows her" names two.
@@ -27,9 +34,9 @@ export function namedIn(lines: readonly Line[], words: string): ReadonlySet<Line
   return new Set(names.flatMap(({ line, own }) => (own.some((name) => isWhole(name) || likeness(name, left) > 0) ? line : [])));
 }
 
-/** Of "> Tom Sand | Sales", "Character: Ida" and "Feeling: Happy". */
-function namesOf({ text }: Line): string[] {
-  const [name = ''] = text.replace(/^(?:[>#\s]|\[.\] )+/, '').split(' | ');
-  const [kind = '', ...more] = name.split(': ');
-  return more.length > 0 ? [kind, more.join(': ')] : [name];
+/** "Row" and "Feeling" of "Row: Feeling", and "Tom Sand" of "> Tom Sand | Sales". */
+function namesOf({ text }: Line): { readonly mark: string; readonly name: string } {
+  const [first = ''] = text.replace(/^(?:[>#\s]|\[.\] )+/, '').split(' | ');
+  const [mark = '', ...more] = first.split(': ');
+  return more.length > 0 ? { mark, name: more.join(': ') } : { mark: '', name: first };
 }

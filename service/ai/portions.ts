@@ -1,7 +1,7 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { Refusal } from '../Refusal.ts';
 import { changeLines, isColour, isHeading, linesById } from './lines.ts';
-import { likeness, namedIn, wordsIn } from './naming.ts';
+import { beyondNames, likeness, namedIn, wordsIn } from './naming.ts';
 import type { Line, Lines } from './writer.ts';
 
 /** So much a small model changes at once without losing count. */
@@ -33,8 +33,10 @@ export interface LinesChanged {
 /** Has lines changed as the user asks. What is about every line of a long document is asked in portions. */
 export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise<LinesChanged> {
   const portions = portionsOf(lines.lines);
-  const changes = portions.length < 2 ? await changeFew(lines, asked) : await changeMany(lines, asked);
-  if (changes) return { changed: changeLines(lines, asMeant(lines, changes, asked.words)), left: [] };
+  const asMeantBy = (answer: LineChanges) => ({ changed: changeLines(lines, asMeant(lines, answer, asked.words)), left: [] });
+  const answer = portions.length < 2 ? await askFor(lines, new Set(lines.lines), asked) : undefined;
+  if (!(answer ? await isOfAll(lines, answer, asked) : await asked.isAboutAll()))
+    return asMeantBy(answer ?? (await askFor(lines, nearWords(lines.lines, asked), asked)));
   const changed: Line[] = [];
   const left: Line[] = [];
   let { title } = lines;
@@ -53,20 +55,19 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
     if (after.lines.every((line) => portion.includes(line))) left.push(...portion);
     changed.push(...after.lines);
   }
-  if (problem && left.length === lines.lines.length) throw problem;
+  if (left.length === lines.lines.length) {
+    if (answer) return asMeantBy(answer);
+    if (problem) throw problem;
+  }
   return { changed: { title, lines: changed }, left };
 }
 
-/** Nothing where every line is to be written anew: naming them one by one, a small model loses count, or does not begin. */
-async function changeFew(lines: Lines, asked: LinesAsked): Promise<LineChanges | undefined> {
-  const answer = await askFor(lines, new Set(lines.lines), asked);
-  const written = answer.changes.filter((change) => change.do === 'write').length;
-  const isOfAll = answer.changes.length === 0 || (written > 2 && written > lines.lines.length / 2);
-  return isOfAll && (await asked.isSmall()) && (await asked.isAboutAll()) ? undefined : answer;
+/** Whether every line is to be written anew: naming them one by one, a small model loses count, or does not begin. */
+async function isOfAll({ lines }: Lines, { changes }: LineChanges, asked: LinesAsked): Promise<boolean> {
+  const written = changes.filter((change) => change.do === 'write').length;
+  const isUnsure = changes.length === 0 || (written > 2 && written > lines.length / 2);
+  return isUnsure && (await asked.isSmall()) && asked.isAboutAll();
 }
-
-const changeMany = async (lines: Lines, asked: LinesAsked): Promise<LineChanges | undefined> =>
-  (await asked.isAboutAll()) ? undefined : askFor(lines, nearWords(lines.lines, asked), asked);
 
 /** A small model finds the words for a line, and miscounts which one it is. Where the wish names others, it sees only those. */
 async function askFor(lines: Lines, shown: ReadonlySet<Line>, asked: LinesAsked): Promise<LineChanges> {
@@ -147,15 +148,21 @@ function asWritten({ lines }: Lines, { title, changes }: LineChanges): LineChang
 
 const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
 
-/** Told to add something, a small model may write it over what is there. A line that loses words by that stays, and the new one follows it. */
+/**
+ * Told to add something, a small model may write it over what is there. A line that loses words by that stays, and the new one follows it,
+ * unless something else was added already.
+ */
 function asAdded({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
-  if (!adding.test(words) || changes.some((change) => change.do === 'add')) return { title, changes };
+  if (!adding.test(words)) return { title, changes };
   const byId = linesById(lines);
-  const meant = changes.map((change) => {
-    if (change.do !== 'write') return change;
+  const hasAdded = changes.some((change) => change.do === 'add');
+  const meant = changes.flatMap((change): typeof changes => {
+    if (change.do !== 'write') return [change];
+    const before = byId.get(change.id)?.text ?? '';
     const kept = new Set(wordsIn(change.text));
-    const isWhole = wordsIn(byId.get(change.id)?.text ?? '').every((word) => kept.has(word));
-    return isWhole ? change : { do: 'add' as const, after: change.id, text: change.text };
+    if (wordsIn(before).every((word) => kept.has(word))) return [change];
+    if (!hasAdded) return [{ do: 'add', after: change.id, text: change.text }];
+    return isColour(change.text) || beyondNames.test(words) || likeness(before, words) > 0 ? [change] : [];
   });
   return { title, changes: meant };
 }
