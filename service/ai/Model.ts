@@ -50,6 +50,8 @@ export type Said =
 /** How freely a model chooses its words, where they have to fit. */
 const exact = 0.3;
 
+export const smallContext = 8192;
+
 /** Reaches the language model. All that asks one does it by `fill` or `talk`. What goes wrong is a `Refusal` with a sentence for the user. */
 export class Model {
   private found: Promise<ModelServer | undefined> | undefined;
@@ -70,8 +72,17 @@ export class Model {
     await this.reach({ signal }, async () => {});
   }
 
-  /** How many tokens there are for a prompt and its answer. */
-  async context({ model, signal }: Pick<Request, 'model' | 'signal'>): Promise<number> {
+  /** How many tokens there are for a prompt and its answer. Servers that do not tell hold as many as Ollama does unasked. */
+  async context(request: Pick<Request, 'model' | 'signal'>): Promise<number> {
+    return (await this.toldContext(request)) ?? 4096;
+  }
+
+  /** Whether its server says that it has little room: such a model is small itself, and loses count. */
+  async isSmall(request: Pick<Request, 'model' | 'signal'>): Promise<boolean> {
+    return ((await this.toldContext(request)) ?? Infinity) <= smallContext;
+  }
+
+  private toldContext({ model, signal }: Pick<Request, 'model' | 'signal'>): Promise<number | undefined> {
     return this.reach({ signal }, (server) => contextOf(server, this.nameOf(server, model), signal));
   }
 

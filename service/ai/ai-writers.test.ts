@@ -539,7 +539,9 @@ test('a change that changes nothing is asked for once more, and then the user he
   const fill = vi.fn(async () => ({ answer: { title: null, changes: [{ do: 'write', id: 2, text: 'Colours: unheard of' }] }, tokens: 1 }));
   const present = { title: 'Fair', pages: [{ id: 'a', w: 100, h: 100, els: [{ id: 'b', type: 'text', text: 'Fair' }] }] };
   const request = { asked: 'QZ_VideoMaker_ID', words: 'nicer', present, data: {}, signal: new AbortController().signal };
-  await expect(writeContent({ fill } as never, 'video', request)).rejects.toThrow('The AI has found nothing to change.');
+  await expect(writeContent({ fill, isSmall: async () => false } as never, 'video', request)).rejects.toThrow(
+    'The AI has found nothing to change.',
+  );
   expect(fill).toHaveBeenCalledTimes(2);
 });
 

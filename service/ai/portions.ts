@@ -1,7 +1,8 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { Refusal } from '../Refusal.ts';
+import { asMeant, withoutCopies } from './as-meant.ts';
 import { changeLines, isColour, isHeading, linesById } from './lines.ts';
-import { beyondNames, likeness, namedIn, wordsIn } from './naming.ts';
+import { likeness, namedIn } from './naming.ts';
 import type { Line, Lines } from './writer.ts';
 
 /** So much a small model changes at once without losing count. */
@@ -56,18 +57,22 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
     changed.push(...after.lines);
   }
   if (left.length === lines.lines.length) {
-    if (answer) return asMeantBy(answer);
+    if (answer && isTranslated(lines, answer)) return asMeantBy(answer);
     if (problem) throw problem;
+    return { changed: lines, left };
   }
   return { changed: { title, lines: changed }, left };
 }
 
-/** Whether every line is to be written anew: naming them one by one, a small model loses count, or does not begin. */
+/** Whether every line is to be written anew: naming them one by one, a small model loses count, or stops after the first. */
 async function isOfAll({ lines }: Lines, { changes }: LineChanges, asked: LinesAsked): Promise<boolean> {
-  const written = changes.filter((change) => change.do === 'write').length;
-  const isUnsure = changes.length === 0 || (written > 2 && written > lines.length / 2);
+  const isUnsure = changes.every((change) => change.do === 'write') && namedIn(lines, asked.words).size === 0;
   return isUnsure && (await asked.isSmall()) && asked.isAboutAll();
 }
+
+/** Whether an answer has something of its own for most lines. */
+const isTranslated = (lines: Lines, answer: LineChanges) =>
+  answer.changes.length > lines.lines.length / 2 && withoutCopies(lines, answer).changes.length === answer.changes.length;
 
 /** A small model finds the words for a line, and miscounts which one it is. Where the wish names others, it sees only those. */
 async function askFor(lines: Lines, shown: ReadonlySet<Line>, asked: LinesAsked): Promise<LineChanges> {
@@ -108,74 +113,4 @@ function nearWords(lines: readonly Line[], { words, room }: LinesAsked): Readonl
     left -= line.text.length + 5;
   }
   return shown;
-}
-
-const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges =>
-  asAdded(lines, asNamed(lines, asWritten(lines, withoutCopies(lines, changes)), words), words);
-
-/** A small model that begins with a line of its own copies all others to the next number. Two that trade places are meant so. */
-function withoutCopies({ lines }: Lines, { title, changes }: LineChanges): LineChanges {
-  const byId = linesById(lines);
-  const written = new Map(changes.flatMap((change) => (change.do === 'write' ? [[byId.get(change.id), change.text.trim()] as const] : [])));
-  const isTrade = [...written.keys()].every((line) => [...written.values()].includes(line?.text.trim() ?? ''));
-  const isCopy = (change: (typeof changes)[number]) => {
-    const at = change.do === 'write' ? lines.indexOf(byId.get(change.id) as Line) : -1;
-    return change.do === 'write' && [at - 1, at + 1].some((index) => lines[index]?.text.trim() === change.text.trim());
-  };
-  return { title, changes: written.size < 2 || isTrade ? changes : changes.filter((change) => !isCopy(change)) };
-}
-
-/** One that goes, and comes again beside it with the same name, has only changed. */
-function asWritten({ lines }: Lines, { title, changes }: LineChanges): LineChanges {
-  const byId = linesById(lines);
-  const nameOf = (text = '') => text.split(' | ')[0];
-  const written = new Map<LineChanges['changes'][number], LineChanges['changes'][number] | undefined>();
-  for (const change of changes) {
-    if (change.do !== 'add') continue;
-    const gone = changes.find(
-      (other) =>
-        other.do === 'remove' &&
-        !written.has(other) &&
-        Math.abs(other.id - change.after) <= 1 &&
-        nameOf(byId.get(other.id)?.text) === nameOf(change.text),
-    );
-    if (gone?.do !== 'remove') continue;
-    written.set(gone, { do: 'write', id: gone.id, text: change.text });
-    written.set(change, undefined);
-  }
-  return { title, changes: changes.flatMap((change) => (written.has(change) ? (written.get(change) ?? []) : change)) };
-}
-
-const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
-
-/**
- * Told to add something, a small model may write it over what is there. A line that loses words by that stays, and the new one follows it,
- * unless something else was added already.
- */
-function asAdded({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
-  if (!adding.test(words)) return { title, changes };
-  const byId = linesById(lines);
-  const hasAdded = changes.some((change) => change.do === 'add');
-  const meant = changes.flatMap((change): typeof changes => {
-    if (change.do !== 'write') return [change];
-    const before = byId.get(change.id)?.text ?? '';
-    const kept = new Set(wordsIn(change.text));
-    if (wordsIn(before).every((word) => kept.has(word))) return [change];
-    if (!hasAdded) return [{ do: 'add', after: change.id, text: change.text }];
-    return isColour(change.text) || beyondNames.test(words) || likeness(before, words) > 0 ? [change] : [];
-  });
-  return { title, changes: meant };
-}
-
-/** A small model that takes a line away may count wrongly, or go on with those below. Where the wish names what is to go, that goes. */
-function asNamed({ lines }: Lines, { title, changes }: LineChanges, words: string): LineChanges {
-  const byId = linesById(lines);
-  const named = new Set([...byId].flatMap(([id, line]) => (likeness(line.text, words) > 0 ? id : [])));
-  const removed = changes.flatMap((change) => (change.do === 'remove' ? change.id : []));
-  const [only] = named;
-  if (removed.length === 0 || named.size === 0) return { title, changes };
-  if (removed.some((id) => named.has(id)))
-    return { title, changes: removed.length < 3 ? changes : changes.filter((change) => change.do !== 'remove' || named.has(change.id)) };
-  if (named.size > 1 || removed.length > 1 || only === undefined) return { title, changes };
-  return { title, changes: changes.map((change) => (change.do === 'remove' ? { do: 'remove', id: only } : change)) };
 }

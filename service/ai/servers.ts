@@ -57,10 +57,10 @@ export async function listModels(address: string, signal: AbortSignal, key?: str
   return listed?.flatMap(({ id }) => (typeof id === 'string' && !/embed/i.test(id) ? id : []));
 }
 
-/** How many tokens a model takes for prompt and answer together. Several servers tell; the others hold as many as Ollama does unasked. */
-export async function contextOf({ address, key }: ModelServer, name: string, signal: AbortSignal): Promise<number> {
+/** How many tokens a model takes for prompt and answer together, where its server tells. */
+export async function contextOf({ address, key }: ModelServer, name: string, signal: AbortSignal): Promise<number | undefined> {
   const { meta, max_model_len, context_length } = (await fetchList(address, signal, key))?.find(({ id }) => id === name) ?? {};
-  return Number(meta?.n_ctx ?? max_model_len ?? context_length) || 4096;
+  return Number(meta?.n_ctx ?? max_model_len ?? context_length) || undefined;
 }
 
 interface ListedModel {

@@ -7,7 +7,7 @@ import { name as label, sentence } from '#contract/ai/limits.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
 import { linesById, numbered } from './lines.ts';
-import type { Asked, Example, FillRequest, Model } from './Model.ts';
+import { type Asked, type Example, type FillRequest, type Model, smallContext } from './Model.ts';
 import { changeInPortions, type LinesAsked } from './portions.ts';
 import type { Settings } from './servers.ts';
 import { type Changing, type ContentWriter, type Instructions, type Line, type Lines, readInstructions, type Wanted } from './writer.ts';
@@ -78,8 +78,7 @@ async function replyOf(model: Model, name: string, writer: ContentWriter, reques
 }
 
 /** A model with a small context is small itself, and minds few lines at once. Another one reads as many letters as it has tokens. */
-const isSmall = (context: number) => context <= 8192;
-const roomIn = (context: number) => (isSmall(context) ? 900 : context);
+const roomIn = (context: number) => (context > smallContext ? context : 900);
 
 async function changeByLines(
   model: Model,
@@ -106,7 +105,8 @@ async function changeByLines(
     async rewrite({ title, lines }) {
       const read = [`Title: ${title}`, ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
       const longest = Math.max(...lines.map(({ text }) => text.length));
-      const { answer } = await model.fill(rewritten(lines.length, longest), await wordsFor('rewriting', request, read));
+      const told = await wordsFor('rewriting', request, read);
+      const { answer } = await model.fill(rewritten(lines.length, longest), { ...told, instructions: told.instructions + urge });
       const texts = Object.values(answer.lines);
       const changed = lines.map((line, index) => {
         const text = inForm(texts[index] ?? line.text, line.text);
@@ -114,7 +114,7 @@ async function changeByLines(
       });
       return { title: answer.title || title, lines: changed };
     },
-    isSmall: async () => isSmall(context || (await model.context(request))),
+    isSmall: () => model.isSmall(request),
     async isAboutAll() {
       const { instructions, examples } = await instructionsOf('reach');
       const { answer } = await model.fill(reach, { instructions, examples, words, signal, model: request.model });
