@@ -79,9 +79,11 @@ test('the size of a room stands behind its name, whatever numbers that has', asy
 });
 
 test('another title of a frame leaves what it shows', async () => {
-  const frame = { id: 'a', title: 'One', description: 'Ida waits.\n\nIt rains.' };
-  const { scenes } = await change('storyboard', { scenes: [{ id: 's', frames: [frame] }] }, [{ do: 'write', id: 1, text: 'Prologue' }]);
-  expect(scenes[0].frames).toMatchObject([{ ...frame, title: 'Prologue' }]);
+  const frame = { id: 'a', title: 'One', description: 'Ida **waits**.\n\nIt rains.' };
+  for (const text of ['Prologue', 'Prologue | Ida waits. / It rains.']) {
+    const { scenes } = await change('storyboard', { scenes: [{ id: 's', frames: [frame] }] }, [{ do: 'write', id: 1, text }]);
+    expect(scenes[0].frames).toMatchObject([{ ...frame, title: 'Prologue' }]);
+  }
 });
 
 test('a tree tells and takes all that its panel has', async () => {

@@ -40,7 +40,11 @@ export function tellParts<Item>(item: Item, parts: readonly Part<Item>[]): strin
 export function hearParts<Item>(item: Item, line: string, parts: readonly Part<Item>[]): void {
   const told = new Map(parts.map((part) => [part, sayPart(part, item)]));
   const heard = readParts(line, parts, told);
-  const changed = parts.filter((part) => heard.has(part) && heard.get(part) !== told.get(part));
+  const others = parts.filter((part) => heard.has(part) && heard.get(part) !== told.get(part));
+  // Beside something else that changes, a model has only forgotten the marks of a text, as in "the **harbour**".
+  const isForgotten = (part: Part<Item>) => told.get(part)?.replaceAll(/[*_`]+/g, '') === heard.get(part);
+  const meant = others.filter((part) => !isForgotten(part));
+  const changed = meant.length > 0 ? meant : others;
   for (const part of changed) part.hear(item, inLines(withoutName(part, heard.get(part) ?? ''), part.say(item)));
   if (changed.length > 0 || line.trim() === tellParts(item, parts).trim()) return;
   for (const part of parts.slice(1)) if (told.get(part) && !heard.has(part)) part.hear(item, '');
