@@ -44,6 +44,10 @@ const server = createServer(async (request, response) => {
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
+/** More frames than other things get pictures. */
+const between = (first: number) =>
+  Array.from({ length: 6 }, (_, index) => ({ title: 'Wind', shows: `Grass in wind of force ${first + index}.` }));
+
 const model = await startTestModel(({ messages }) =>
   JSON.stringify(
     /pictures for a text/.test(JSON.stringify(messages[0]))
@@ -59,8 +63,8 @@ const model = await startTestModel(({ messages }) =>
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
           characters: [{ name: 'Mo', looks: 'A small girl' }],
           scenes: [
-            { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }] },
-            { name: 'Sky', looks: 'Blue', frames: [{ title: 'End', shows: 'It flies.' }] },
+            { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }, ...between(0)] },
+            { name: 'Sky', looks: 'Blue', frames: [...between(6), { title: 'End', shows: 'It flies.' }] },
           ],
           device: 'phone',
           menu: [],
@@ -160,8 +164,9 @@ test('the events of a timeline get pictures as covers when that is asked for', a
 test('frames of a storyboard get covers on which everybody looks as they do elsewhere, and each portrait has an address', async () => {
   const { data } = await draw(ada, { prompt: 'kites', enableImages: true, pictureStyle: 'Style: Ink' }, 'QZ_StoryBoard_ID');
   const { scenes, characters } = JSON.parse(String(data?.generatedtext));
-  const [first, last] = scenes[0].frames;
-  expect([first.characterId, first.coverType, last.coverType]).toEqual([characters[0].id, 'image', 'image']);
+  const { frames } = scenes[0];
+  expect(frames[0].characterId).toBe(characters[0].id);
+  expect(frames.map(({ coverType }: { coverType: string }) => coverType)).toEqual(Array(14).fill('image'));
   const [drawnFirst] = asked.filter(({ body }) => body.includes('Mo holds a kite'));
   for (const words of ['Mo: A small girl', 'Beach: Wide and windy', 'Style: Ink']) expect(drawnFirst?.body).toContain(words);
   const { data: portrait } = await draw(ada, { prompt: 'A portrait of Mo', content: 'A small girl' }, 'gencharacterimage');
