@@ -118,11 +118,15 @@ test('whatever is described lies within its scene, one text below the other', ()
     lines: array(text, { maxLength: 4 }),
     say: text,
     picture: constantFrom(undefined, { src: 'a' }, { src: 'a', isDrawing: true as const }),
+    code: constantFrom(undefined, '', 'https://fair.example'),
   });
   const sizes = constantFrom({ w: 1920, h: 1080 }, { w: 1080, h: 1920 }, { w: 1080, h: 1080 }, { w: 1080, h: 1350 });
   const check = property(described, sizes, (scene, size) => {
     const texts = cleanPage(arrangeScene(scene as DescribedScene, size, look)).els.filter(({ type }) => type === 'text');
     const sorted = texts.toSorted((one, other) => one.y - other.y);
+    const code = cleanPage(arrangeScene(scene as DescribedScene, size, look)).els.find(({ type }) => type === 'qr');
+    const foot = Math.max(...texts.map(({ y, h }) => y + h));
+    if (code) expect([code.y >= Math.floor(foot), code.y + code.h <= size.h]).toEqual([true, true]);
     for (const [index, { x, y, w, h }] of sorted.entries()) {
       expect(Math.min(x, y) >= 0 && x + w <= size.w && y + h <= size.h + 1, JSON.stringify(sorted[index])).toBe(true);
       const next = sorted[index + 1];
