@@ -78,6 +78,7 @@ export class QZ_ImageComp extends withProperties(
   static readonly fxFilter = fxFilter;
 
   override readonly kindTitle = 'Image';
+  override readonly hasThemes = true;
   override readonly hiddenControls = ['borderRadius', 'icon'];
   override readonly mergedTexts = ['currentColorsData'];
   readonly STORE_EXPORT_DATA_PROP = 'imageID';
