@@ -1,5 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '#contract/rooms/room.ts';
@@ -69,6 +70,22 @@ test('nobody joins a project without a right to it, or as somebody else, and wit
   expect(await refusal(joinString('s', ada.username, 'shared'))).toEqual({ refused: 'You can only join as yourself.' });
   const message = { cmd: 'lockEditing', sessionID: 's', pageid: 'page' };
   expect(await socket.emitWithAck('sendmsg', message)).toEqual({ refused: 'You have no access to this project.' });
+});
+
+test('before a workspace goes to the trash, the windows that edit its projects save what they hold', async () => {
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const space = { id: 'closing', title: 'Closing', clientid: ada.company };
+  await spaces.create('', space, ada);
+  await projects.create(ada, { id: 'written', ...options, spaceId: space.id });
+  const { socket } = await join(ada, 'written');
+  const saved: unknown[] = [];
+  socket.on('qz-save-work', async (_name, { requestId }) => {
+    saved.push(await projects.savePage(ada, { projectid: 'written', eid: 'page', name: 'Page', data: 'last words' }).catch(String));
+    socket.emit('qz-save-work-reply', { ok: true, requestId });
+  });
+  await spaces.deleteAtelion(ada, space.id, space.clientid);
+  await spaces.restoreSpaceFromTrash(ada, space.id, space.clientid);
+  expect([saved.length, (await projects.getPageData(ada, 'written', '', 'page', false, null))?.data]).toEqual([1, 'last words']);
 });
 
 test('who may only review hears of edits and makes none', async () => {

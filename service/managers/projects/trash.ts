@@ -15,7 +15,9 @@ export default {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
       getAtelionTrashList: signedIn(({ service, user }) => service.use(Trash).listSpaces(user)),
       getDesignProjectTrashList: signedIn(({ service, user }) => service.use(Trash).listProjects(user)),
-      deleteAtelion: inSpace('Owner', ({ service }, { id }) => {
+      deleteAtelion: inSpace('Owner', async ({ service }, { id }) => {
+        const projects = service.database.all<{ id: string }>('SELECT id FROM projects WHERE spaceId = ?', id);
+        await Promise.all(projects.map((project) => service.rooms.saveWork(project.id)));
         service.use(Trash).mark('spaces', id, true);
         return true;
       }),
