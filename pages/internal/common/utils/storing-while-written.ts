@@ -5,14 +5,14 @@ const storeTime = 1000;
 
 /**
  * What to call on each input: it stores at once, so that the project counts as changed, and then once in a while until `end`. Whoever
- * leaves or saves meanwhile has the last letters stored too.
+ * leaves or saves meanwhile has the last letters stored too, by `storeLast`.
  */
-export function storingWhileWritten(store: () => void, end: AbortSignal): () => void {
+export function storingWhileWritten(store: () => void, end: AbortSignal, storeLast = store): () => void {
   let timer = 0;
   let hasJoined = false;
   end.addEventListener('abort', () => clearTimeout(timer));
   return () => {
-    if (!hasJoined) joinUnfinished({ store }, end);
+    if (!hasJoined) joinUnfinished({ store: storeLast }, end);
     hasJoined = true;
     if (timer) return;
     store();

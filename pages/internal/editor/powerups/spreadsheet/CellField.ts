@@ -34,7 +34,8 @@ export class CellField {
     this.lines = lineNames(sheet);
     [this.row, this.col] = [this.lines.rows[row] ?? '', this.lines.cols[col] ?? ''];
     this.first = this.stored = element.value = String(sheet.data[getCellId(row, col)] ?? '');
-    const storeSoon = storingWhileWritten(() => this.keep(), signal);
+    const keepLast = () => (this.present === this.stored ? this.keep() : spreadsheet.endWriting());
+    const storeSoon = storingWhileWritten(() => this.keep(), signal, keepLast);
     element.addEventListener('input', storeSoon, { signal });
     // A text that wraps may have begun another line.
     const fit = () => element.closest('.is-wrapped') && spreadsheet.fitWhileWritten();
@@ -114,7 +115,7 @@ export class CellField {
     return mergePlainWords(hasOwn ? stored : first, value, present);
   }
 
-  /** Where somebody else writes too, it waits until the user leaves. */
+  /** Where somebody else writes too, it waits until the user leaves the cell or the project. */
   private keep(): void {
     if (this.present === this.stored) this.store(this.element.value);
   }

@@ -3,6 +3,7 @@ import '#styles/index.css';
 import '#editor/canvas/sheets/stage.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { changes, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
@@ -24,12 +25,14 @@ test.each([
   ['', 'Food', 'Travel', '{Enter}', 'Food Travel'],
   ['', 'Food', 'Travel', '{Escape}', 'Travel'],
   ['1200', '0', '1300', '{Enter}', '12000'],
+  // Whoever closes the window is still in the cell.
+  ['Rent', ' in May', 'Rent and power', '', 'Rent in May and power'],
 ])('who writes in "%s" loses no word when a co-editor does so too', async (first, typed, theirs, key, last) => {
   const { spreadsheet, fromPeer } = await openSheet({ data: { A1: first } });
   spreadsheet.openEditor();
   await userEvent.keyboard(`{Enter}${typed}`);
   fromPeer((sheet) => changes.setcells(sheet, { values: { A1: theirs } }));
-  await userEvent.keyboard(key);
+  await (key ? userEvent.keyboard(key) : storeUnfinished());
   expect(spreadsheet.document?.data.A1).toBe(last);
 });
 
