@@ -4,32 +4,35 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 import { isDialogOpen, openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
 
+/** What the user has left for later, in this window: its page is another one with each board. */
+const laterKey = 'qzInvitationsForLater';
+
 /**
  * Asks the user to join what others have shared with their address before it was confirmed, now and whenever they come back to the window.
  * Where mails stay on this computer, this is where they are read.
  */
 export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, lifetime: AbortSignal): void {
-  const answered = new Set<string>();
+  const asked = new Set<string>();
+  const leftForLater = () => readStored<string[]>(laterKey, 'sessionStorage') ?? [];
   const look = async () => {
     const user = QZ_UserSession.getUser();
     const count = await QZ_UserManager.countInvitations(user).catch(() => 0);
     if (count === 0 || isDialogOpen()) return;
     const mail = await shell.findOwnMail(user.username, invitationSubject);
+    const about = mail?.path ?? `${user.username} ${count}`;
+    if (asked.has(about) || leftForLater().includes(about)) return;
+    asked.add(about);
     const key = /join\?key=(\S+)/.exec(mail?.text ?? '')?.[1] ?? '';
-    if (answered.has(key)) return;
-    answered.add(key);
-    const invitation = key && (await readInvitation(key));
-    if (!invitation) {
-      const sent = `A mail to ${user.username} has the link: open it there to join. Whoever shares it can send it again.`;
-      return alert('Something was shared with you', { detail: await wordsOfMail(sent, user.username, invitationSubject) });
-    }
-    if (!(await ask(invitation, count))) return;
+    const invitation = key ? await readInvitation(key) : undefined;
+    if (!invitation) await tellOfMail(user.username);
+    if (!invitation || !(await ask(invitation, count))) return writeStored(laterKey, [...leftForLater(), about], 'sessionStorage');
     await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
   };
   addEventListener('focus', () => void look(), { signal: lifetime });
@@ -39,6 +42,11 @@ export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, l
 async function readInvitation(key: string): Promise<InvitationRecord | undefined> {
   const answer = await fetch(`${QZ_Global.serverURL()}invitation?${new URLSearchParams({ key })}`).catch(() => undefined);
   return answer?.ok ? answer.json() : undefined;
+}
+
+async function tellOfMail(username: string): Promise<void> {
+  const sent = `A mail to ${username} has the link: open it there to join. Whoever shares it can send it again.`;
+  await alert('Something was shared with you', { detail: await wordsOfMail(sent, username, invitationSubject) });
 }
 
 async function ask({ sender, title, kind, role, userid }: InvitationRecord, count: number): Promise<boolean> {

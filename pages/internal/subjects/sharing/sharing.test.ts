@@ -1,9 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { shared } from '#common/shell.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { shared, shell } from '#common/shell.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
+import { encodeValue } from '#contract/remote-call.ts';
 import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
 import { parseInviteEmails } from './Invitations.ts';
+import { offerInvitations } from './own-invitations.ts';
 
 test.each([
   ['abcd', 'short'],
@@ -40,4 +42,34 @@ test('days are counted by the calendar, and another year is named', () => {
   const now = new Date(2026, 0, 2, 0, 30);
   expect(dayLabel(new Date(2026, 0, 1, 23, 50), now)).toBe('Yesterday');
   expect(dayLabel(new Date(2025, 11, 31), now)).toContain('2025');
+});
+
+test('an invitation that is left for later does not come again with the next board, and a new one comes', async () => {
+  const read: (string | null)[] = [];
+  let path = 'Plan';
+  const findOwnMail = vi.fn(async () => ({ path, text: `https://x.org/join?key=${path}` }));
+  Object.assign(shell, { findOwnMail });
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
+    if (body) return new Response(encodeValue([{ id: '0', result: 1 }]));
+    const title = new URL(address).searchParams.get('key');
+    read.push(title);
+    return Response.json({ title, sender: 'Ada', kind: 'board', role: 'Editor', userid: 'grace@x.org' });
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const leaveForLater = async (title: string) => {
+    await expect.poll(() => document.querySelector('dialog[open]')?.textContent).toContain(`Ada invites you to “${title}”`);
+    [...document.querySelectorAll<HTMLElement>('dialog[open] button')].find(({ textContent }) => textContent === 'Not now')?.click();
+  };
+  const [first, second] = [new AbortController(), new AbortController()];
+  offerInvitations(async () => {}, first.signal);
+  await leaveForLater('Plan');
+  first.abort();
+  findOwnMail.mockClear();
+  offerInvitations(async () => {}, second.signal);
+  await expect.poll(() => findOwnMail.mock.calls.length).toBeGreaterThan(0);
+  path = 'Screens';
+  dispatchEvent(new Event('focus'));
+  await leaveForLater('Screens');
+  second.abort();
+  expect(read).toEqual(['Plan', 'Screens']);
 });

@@ -26,6 +26,11 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
     return entries.sort((one, other) => Date.parse(one.createDate) - Date.parse(other.createDate) || 0);
   }
 
+  /** Those of the user. A file also opens for who has no account, and writes under no name. */
+  get ownEntries(): PinEntry[] {
+    return this.entries.filter(({ username }) => (QZ_UserSession.isSignedIn() ? QZ_UserSession.isUser(username) : !username));
+  }
+
   override prepare(): void {
     const { username } = QZ_UserSession.getUser();
     this.e2xml.setProperty(pinProperties[this.list], JSON.stringify({ cid: this.cid }));

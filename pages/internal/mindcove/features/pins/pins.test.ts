@@ -51,6 +51,18 @@ test.each([
   expect(pinWith(comment('a', more)).hasUnread()).toBe(isUnread);
 });
 
+test.each([
+  { username: 'ADA@example.com', own: ['mine'] },
+  { username: '', own: ['nameless'] },
+])('the entries of "$username" are $own', ({ username, own }) => {
+  const user = QZ_UserSession.getUser();
+  const { username: before } = user;
+  onTestFinished(() => void Object.assign(user, { username: before }));
+  Object.assign(user, { username });
+  const pin = pinWith(comment('mine', { username: before }), comment('nameless', { username: '' }), comment('hers'));
+  expect(pin.ownEntries.map(({ id }) => id)).toEqual(own);
+});
+
 test('ages and waves', () => {
   const ages = [0.98, 59, 1439, 8639, 8640].map((minutes) => formatTimeAgo(new Date(Date.now() - minutes * 60_000)));
   expect(ages).toEqual(['now', '59m', '23h', '5d', expect.stringMatching(/^\d+ \w{3} \d{4}$/)]);

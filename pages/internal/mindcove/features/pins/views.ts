@@ -56,7 +56,7 @@ export const viewOperations = {
   reactionView(pin: QZ_ReactionComp, dialog: PinDialog): unknown {
     const { EDITOR } = this.editor;
     if (dialog.isPicking) return [this.head(pin), this.reactionPicker(pin)];
-    const isPresent = pin.entries.some(({ username }) => QZ_UserSession.isUser(username));
+    const isPresent = pin.ownEntries.length > 0;
     const toggle = html`<button class="qz-btn is-large pin-react" aria-pressed=${isPresent} @click=${() => this.addReactionHandler(pin)}>
       <img src=${pin.picture} alt="" />${isPresent ? 'Remove my reaction' : 'Add my reaction'}
     </button>`;

@@ -62,8 +62,8 @@ export const writingOperations = {
 
   /** A user has one reaction: a second press takes it back. */
   addReactionHandler(pin: Pin): Promise<void> {
-    const own = pin.entries.filter(({ username }) => QZ_UserSession.isUser(username));
-    if (own.length > 0) return this.deleteEntries(pin, own);
+    const { ownEntries } = pin;
+    if (ownEntries.length > 0) return this.deleteEntries(pin, ownEntries);
     return this.whileBusy(async () => {
       if (await this.addEntry(pin, { id: guidGenerator() })) display_ActionIndicator('Added new Reaction');
     });
