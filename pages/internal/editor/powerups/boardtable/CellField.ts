@@ -1,3 +1,4 @@
+import { joinUnfinished } from '#common/unfinished.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
@@ -45,13 +46,10 @@ export class CellField {
     // A number stands as it is, however it is shown.
     this.first = this.stored = element.value = this.present.trim() === '' ? '' : this.present;
     this.type = table.fieldOf(cell)?.type;
-    // A number is none before it is whole.
-    if (this.isText)
-      element.addEventListener(
-        'input',
-        storingWhileWritten(() => this.store(), signal),
-        { signal },
-      );
+    // A number is none before it is whole, and waits until the user leaves the cell or the project.
+    const store = () => this.store();
+    const join = () => joinUnfinished({ store }, signal);
+    element.addEventListener('input', this.isText ? storingWhileWritten(store, signal) : join, { signal, once: !this.isText });
     element.addEventListener('input', () => table.fitWhileWritten(), { signal });
     element.addEventListener('keydown', (event) => pressKeyWhileWriting(table, event), { signal });
     element.addEventListener('paste', (event) => !noteId && pasteAt(table, cell, event), { signal });
