@@ -5,7 +5,7 @@ import { utf8ToBytes } from '@noble/hashes/utils.js';
 export interface PairingHalf {
   /** Goes to the other end. */
   readonly word: string;
-  /** The same at both ends, if both have the same code. Throws on a word that is none. */
+  /** This token is the same at both ends, if both have the same code. Throws on a word that is none. */
   tokenWith(theirs: string): string;
 }
 

@@ -73,7 +73,7 @@ export class Windows {
     return page;
   }
 
-  /** The same for the owner, who adds a component of each kind and saves the page. The kind is its id as well. */
+  /** The window of the owner, who adds a component of each kind and saves the page. The kind is its id as well. */
   async openWith(kinds: readonly string[], { seed = 1, values = {} } = {}): Promise<Page> {
     const owner = await this.open(seed);
     await owner.evaluate(

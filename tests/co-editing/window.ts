@@ -234,7 +234,7 @@ const hands = {
   },
 };
 
-/** The same in all windows. */
+/** A time that all windows agree on. */
 const now = () => performance.timeOrigin + performance.now();
 
 export type Hands = typeof hands;

@@ -5,7 +5,7 @@ import type { SharedState } from './state.ts';
 // ours `pages/internal/editor/powerups/artifact/`.
 
 export interface ArtifactUser {
-  /** The same in all windows of a project, and not the user name. */
+  /** This person, by a name that all windows of a project share, and not the user name. */
   readonly id: string;
   readonly name: string;
   readonly avatar: string;

@@ -54,7 +54,7 @@ export const viewOperations = {
     return image;
   },
 
-  /** The same beside the canvas, where the window has the side panel. */
+  /** The picker beside the canvas, where the window has the side panel. */
   pickInPanel(prompt: string): Promise<QZ_Image | undefined> {
     const { editor } = this;
     if (!editor.sidePanels.some(({ id }) => id === panelId)) return this.pick(prompt);

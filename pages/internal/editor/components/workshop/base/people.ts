@@ -23,6 +23,6 @@ export const getMemberProfileImage = (userId?: string): string => memberOf(userI
 /** Visitors of a public link learn nobody's name. */
 export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
 
-/** The same for a person in all windows of a project. It says nothing to an application, which could pass it on. */
+/** A name for a person, the same in all windows of a project. It says nothing to an application, which could pass it on. */
 export const idInApplications = (username: string): string =>
   username && `u${getMD5(`${globalThis.qz_main?.editorController?.projectObj?.id ?? ''} ${username.toLowerCase()}`)}`;

@@ -21,7 +21,7 @@ beforeAll(async () => {
   await whenFonts(fontSpecs({ els: pieces.flatMap((piece) => onPage(piece, blank(400, 300)).els) }), 10_000);
 });
 
-/** The same in each run. */
+/** Numbers that are the same in each run. */
 function random(seed: number) {
   let state = seed;
   return (least: number, most: number) => {

@@ -25,7 +25,7 @@ beforeAll(async () => {
   await whenFonts(fontSpecs({ els: pieces.flatMap(({ key }) => put(key, scene)) }), 30_000);
 }, 60_000);
 
-/** The same in each run. */
+/** Numbers that are the same in each run. */
 function random(seed: number) {
   let state = seed;
   return (least: number, most: number) => {

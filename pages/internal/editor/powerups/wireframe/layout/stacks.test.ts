@@ -20,7 +20,7 @@ const stacks = record({
   inner: record({ props: look, children: array(leaf, { minLength: 1, maxLength: 4 }) }),
 });
 
-/** The same in the browser's own words. */
+/** A stack in the browser's own words. */
 function flex(node: WireframeNode, nodes: readonly WireframeNode[], holder?: WireframeNode): HTMLElement {
   const element = document.createElement('div');
   element.dataset.id = node.id;
