@@ -16,6 +16,7 @@ import {
   readLanguage,
 } from '#contract/powerups/code.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
+import { mayExport } from '#editor/model/may-export.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { border, corners, look, shadow, withProperties } from '../../components/base/kind.ts';
@@ -142,7 +143,9 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     return new SourceEditor(this.source, 'Code', this.editorLook, hears);
   }
 
+  /** Also for who may only look, as far as the owner lets anything be exported. */
   downloadCode(): void {
+    if (!mayExport(this.editor.projectObj)) return;
     const name = sanitizeFilename(`${this.document?.title ?? 'Code'}.${this.codeLanguage.ext}`, 'Code.txt');
     downloadWithNotice(new Blob([this.latest], { type: 'text/plain' }), name, (name) => `Code downloaded as ${name}`);
   }

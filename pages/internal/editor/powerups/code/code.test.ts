@@ -80,6 +80,13 @@ test('a viewer copies the code and changes nothing', async () => {
   expect([code.surface, code.source]).toEqual([undefined, 'let c = "<&nbsp;>";']);
 });
 
+test('where the owner lets nothing out, no viewer downloads the code', async () => {
+  const { editor, inside } = await open('let e;', 'Reviewer');
+  Object.assign(editor.projectObj ?? {}, { checkPermission: true });
+  await inside.getByRole('button', { name: 'Download Code' }).click();
+  await expect.element(page.getByText('Permission denied by project owner: To export')).toBeVisible();
+});
+
 test.each([
   ['json', '{"b":12345678901234567890,"a":[1.10]}', '{\n  "b": 12345678901234567890,\n  "a": [\n    1.10\n  ]\n}'],
   ['json', '{"b":', '{"b":'],
