@@ -14,11 +14,13 @@ import type { GivenRole, Members } from './Members.ts';
 import { errorLine, field, reveal, Steps } from './parts.ts';
 import type { TeamController } from './TeamController.ts';
 
-/** The valid addresses between the commas, each once. */
+/** The addresses between the commas, each once, with those that are mistyped. */
 export function parseInviteEmails(text: string): string[] {
   const pieces = text.toLowerCase().split(',');
-  return [...new Set(pieces.map((piece) => piece.trim()).filter((piece) => isValidEmailAddress(piece)))];
+  return [...new Set(pieces.flatMap((piece) => piece.trim() || []))];
 }
+
+const noAddress = 'Enter a valid email to add a collaborator';
 
 /** Adding members: by typed addresses, by suggestions, or from the whole list of the team. */
 export class Invitations {
@@ -107,7 +109,7 @@ export class Invitations {
   /** The addresses that have failed stay in the field. */
   private invite(emails: string[]): Promise<void> {
     return this.steps.run(async () => {
-      if (emails.length === 0) throw new Error('Enter a valid email to add a collaborator');
+      if (emails.length === 0) throw new Error(noAddress);
       await this.ready;
       if (!mayGive(this.members, this.selectedRole)) return;
       const typed = this.text;
@@ -121,6 +123,7 @@ export class Invitations {
   }
 
   private async add(email: string): Promise<void> {
+    if (!isValidEmailAddress(email)) throw new Error(noAddress);
     if (QZ_UserSession.isUser(email)) throw new Error('You cannot share it with yourself');
     if (this.members.find(email)) throw new Error('Project already shared with this user');
     await this.members.addCollaborator(email, this.selectedRole);

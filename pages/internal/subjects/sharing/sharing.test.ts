@@ -1,10 +1,11 @@
+import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { shared, shell } from '#common/shell.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
-import { parseInviteEmails } from './Invitations.ts';
+import { Invitations, parseInviteEmails } from './Invitations.ts';
 import { offerInvitations } from './own-invitations.ts';
 
 test.each([
@@ -17,7 +18,24 @@ test.each([
 ])('the slug %s', (slug, fault) => expect(slugFault(slug)).toBe(fault));
 
 test('only commas part addresses, and each counts once', () => {
-  expect(parseInviteEmails(' B@x.org,a@x.org , b@X.org, c@x.org d@x.org,')).toEqual(['b@x.org', 'a@x.org']);
+  expect(parseInviteEmails(' B@x.org,a@x.org , b@X.org, c@x.org d@x.org,')).toEqual(['b@x.org', 'a@x.org', 'c@x.org d@x.org']);
+});
+
+test('a mistyped address stays in the field with the reason, and the others are invited', async () => {
+  const addCollaborator = vi.fn(async () => {});
+  const members = { canAdmin: true, shared: { permissionType: 'Owner' }, find: () => undefined, addCollaborator };
+  const team = { list: async () => {}, filter: () => [], IsExist: () => true };
+  const root = document.createElement('div');
+  const draw = () => void render(invitations.draw(), root);
+  const invitations = new Invitations(members as never, team as never, Promise.resolve(), draw);
+  draw();
+  const field = root.querySelector('input') as HTMLInputElement;
+  field.value = 'Ann@x.org, bob@x';
+  field.dispatchEvent(new Event('input'));
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  await expect.poll(() => field.value).toBe('bob@x');
+  expect(addCollaborator.mock.calls).toEqual([['ann@x.org', 'Editor']]);
+  await expect.poll(() => root.querySelector('[role="alert"]')?.textContent).toContain('Enter a valid email');
 });
 
 test('the options of an embed follow its slug after a question mark', () => {
