@@ -6,6 +6,7 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
+import { staysPrivate } from './Spaces.ts';
 import { createSecret, hashSecret } from './secrets.ts';
 
 /** A project as the visitors of its link know it: without its people and its place. */
@@ -34,6 +35,8 @@ export class PublicLinks {
     const closed = `SELECT 1 FROM projects JOIN powerups ON powerups.id = powerupId
       WHERE projects.id = ? AND ${isPowerup} AND NOT isPublic`;
     if (share && table === 'projects' && database.get(closed, id)) throw new Refusal('Powerup is not enabled for public');
+    const isPrivate = 'SELECT 1 FROM projects JOIN spaces ON spaces.id = spaceId WHERE projects.id = ? AND privateSpace';
+    if (share && table === 'projects' && database.get(isPrivate, id)) throw new Refusal(staysPrivate);
     if (share && table === 'projects') this.#checkDrawing(id);
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;

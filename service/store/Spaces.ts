@@ -7,6 +7,9 @@ import type { Database, Tables } from './Database.ts';
 import { memberList } from './members.ts';
 import { checkTitle } from './titles.ts';
 
+/** Why nobody else comes to a board of the private workspace. */
+export const staysPrivate = 'Private boards stay yours alone. Move it to a space to share it.';
+
 /** The workspaces of users. What changes one takes a record that `Caller.space` has allowed. */
 export class Spaces {
   constructor(readonly database: Database) {}

@@ -6,6 +6,7 @@ import { text } from '#contract/shapes.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, form, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
+import { staysPrivate } from '../../store/Spaces.ts';
 import { Members, memberTables, type Shared } from './Members.ts';
 import { contactTables, teamCalls } from './team.ts';
 
@@ -48,8 +49,7 @@ export default {
         { needs: 'canViewMembers' },
       ),
       addCollaborator: inProject('Admin', ({ service, user }, project, grant) => {
-        if (service.spaces.find(user, project.spaceId)?.privateSpace)
-          throw new Refusal('Private boards stay yours alone. Move it to a space to share it.');
+        if (service.spaces.find(user, project.spaceId)?.privateSpace) throw new Refusal(staysPrivate);
         return service.use(Members).add(user, ofProject(project), grant);
       }),
       updateCollaborator: inProject('Admin', ({ service, user }, project, grant) =>

@@ -37,14 +37,18 @@ test('the private workspace cannot be shared, published or deleted', async () =>
   expect([await derez.isPrivateSpace(ada, id), await derez.isPrivateSpace(bert, id)]).toEqual([true, false]);
 });
 
-test('a board that becomes private loses its members, and takes no new ones', async () => {
+test('a board that becomes private loses its members and its public link, and takes no new ones', async () => {
   const share = () => projects.addCollaborator(ada, 'diary', bert.username, 'Editor');
+  const publish = () => projects.updateProjectPublic(ada, { id: 'diary', share: true }, null);
   await board('diary');
   await share();
+  await publish();
   const { company } = ada;
   await spaces.updateProjectSpaceID(ada, 'diary', await derez.ensurePrivateSpace(ada), 'default', company, company, 'uidrawing', company);
   await expect(derez.setLastBoard(bert, 'diary')).rejects.toThrow();
-  await expect(share()).rejects.toThrow('Private boards');
+  for (const call of [share, publish]) await expect(call()).rejects.toThrow('Private boards');
+  const hers = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  expect(await hers.getProjectInfoData(company, 'diary')).toMatchObject({ share: false });
 });
 
 test('who leaves a shared project loses it among the favourites too, and its owner cannot leave', async () => {
