@@ -19,6 +19,8 @@ export function openItemMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string,
   const { readonly, creator } = project;
   const isDrawing = project.projectType === 'uidrawing';
   const isShared = context.gid !== 'private';
+  // What stands for something in another tool has nothing to show to visitors.
+  const hasLink = isShared && isAdmin && project.projectType !== 'thirdpartyapp';
   const items: MenuItem[] = [
     project.id !== sidebar.openId && { label: 'Open in new window', icon: 'external-link', run: () => sidebar.openRow(project, true) },
     {
@@ -30,7 +32,7 @@ export function openItemMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string,
     'line',
     !isShared && { label: 'Share…', icon: 'user-plus', run: () => sidebar.bar.openPrivateMove(anchor, asProject(project)) },
     isShared && { label: isAdmin ? 'Share…' : 'Members…', icon: 'user-plus', run: () => openSharing({ project: asProject(project) }) },
-    isShared && isAdmin && { label: 'Public link…', icon: 'world', run: () => sidebar.openForBoard(project, 'boardLink') },
+    hasLink && { label: 'Public link…', icon: 'world', run: () => sidebar.openForBoard(project, 'boardLink') },
     isDrawing && isAdmin && { label: 'Send a copy…', icon: 'send', run: () => sidebar.openForBoard(project, 'sendCopy') },
     'line',
     isDrawing && canEdit && !canLeave && { label: 'Duplicate', icon: 'copy', run: () => sidebar.openForBoard(project, 'duplicate') },
