@@ -121,10 +121,12 @@ test.each([
   ['Owner', 'play'],
 ] as const)('keys and clicks reach a %s who views, and edit nothing', async (role, mode) => {
   const editor = Object.assign(await openBoard(role), { mode });
+  // A page fits the window of who only looks.
+  const { SCALE } = editor;
   await userEvent.click(editor.getComponentById('box')?.element as Element);
   await userEvent.keyboard('{Control>}a-{/Control}{ArrowRight}o');
   await written('click box', 'next');
-  expect([editor.SCALE, editor.selectedItems, editor.compMode]).toEqual([0.9, [], null]);
+  expect([editor.SCALE, editor.selectedItems, editor.compMode]).toEqual([expect.closeTo(SCALE - 0.1), [], null]);
 });
 
 test('the address keeps the parts that others have written', async () => {

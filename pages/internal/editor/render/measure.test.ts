@@ -82,7 +82,7 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   ]);
   expect(made.at(-1)?.br).toBe(70);
   expect(componentsOf(objects, { isSketchy: true }).map(({ t }) => t)).toEqual([
-    ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_SketchImagePlaceholder'],
+    ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_ImageComp'],
   ]);
 });
 
