@@ -56,12 +56,18 @@ export const cellsOfGrid = <Cell>(
 function follow(before: readonly string[], names: readonly string[]): From[] {
   const found: From[] = names.map(() => undefined);
   const taken = new Set<number>();
-  for (const [index, name] of names.entries()) {
-    const from = before.findIndex((each, at) => each === name && !taken.has(at));
-    if (from < 0) continue;
+  const take = (index: number, from: number) => {
+    if (from < 0 || found[index] !== undefined) return;
     taken.add(from);
     found[index] = from;
-  }
+  };
+  // Several may have one name: what stands where it stood is the same.
+  if (before.length === names.length) for (const [index, name] of names.entries()) take(index, before[index] === name ? index : -1);
+  for (const [index, name] of names.entries())
+    take(
+      index,
+      before.findIndex((each, at) => each === name && !taken.has(at)),
+    );
   const gone = before.flatMap((_, index) => (taken.has(index) ? [] : index));
   if (before.length === names.length) for (const [index, from] of found.entries()) found[index] = from ?? gone.shift();
   return found;

@@ -183,11 +183,12 @@ const made = async (name: string, { reply, finish, asked: [asked = ''] }: Conten
 // The window draws a screen, and tells of it as of a mood board.
 const changing = [...writers].filter(([name, { changes }]) => changes && name !== 'screen');
 
-/** All values of a document by where they stand. */
-const leavesOf = (value: unknown, path = ''): [string, unknown][] =>
-  typeof value === 'object' && value !== null
-    ? Object.entries(value).flatMap(([name, each]) => leavesOf(each, `${path}.${name}`))
-    : [[path, value]];
+/** All values of a document by where they stand. Links are in no order. */
+function leavesOf(value: unknown, path = ''): [string, unknown][] {
+  if (path.endsWith('linkDataArray')) return (value as unknown[]).map((link) => [`link ${JSON.stringify(link)}`, true]);
+  if (typeof value !== 'object' || value === null) return [[path, value]];
+  return Object.entries(value).flatMap(([name, each]) => leavesOf(each, `${path}.${name}`));
+}
 
 function countOfChanges(present: unknown, after: unknown): number {
   const [before, now] = [new Map(leavesOf(present)), new Map(leavesOf(after))];
@@ -265,6 +266,8 @@ test('a table of the board keeps looks, votes and choices; a choice with another
   };
   expect(change((text) => text)).toEqual(table);
   const [first, choice, votes] = table.cols;
+  // Its two first columns have one name.
+  expect(change((text) => text.replace('Name', 'Person'))).toEqual({ ...table, cols: [{ ...first, name: 'Person' }, choice, votes] });
   expect(change((text) => text.replace('Open', 'Offen'))).toEqual({
     ...table,
     cols: [first, { ...choice, options: [{ id: 'o', l: 'Offen', t: 4 }] }, votes],
