@@ -46,7 +46,9 @@ export abstract class LiveDialog implements Follower {
   }
 
   /** One that is open is drawn again. */
-  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'> & { title?: string }): Promise<void> {
+  protected async open(
+    options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside' | 'loss'> & { title?: string },
+  ): Promise<void> {
     if (this.isClosing) await this.showing;
     // It may have been deleted while this file was loading.
     if (this.isGone) return;

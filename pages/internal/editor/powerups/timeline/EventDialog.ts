@@ -94,7 +94,12 @@ export class EventDialog extends LiveDialog {
   }
 
   private reopen(): Promise<void> {
-    return this.open({ width: 520, footer: () => this.footer() });
+    return this.open({ width: 520, footer: () => this.footer(), loss: () => this.loss });
+  }
+
+  private get loss(): string {
+    const { title = '', description, labelValue } = this.draft ?? {};
+    return !title && (description || labelValue) ? 'Your event has no title yet, so it is not kept.' : '';
   }
 
   private footer(): TemplateResult {

@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { lossesNow } from '#common/unfinished.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Timeline, TimelineSettings } from '#contract/powerups/timeline.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
@@ -46,6 +47,9 @@ test('all saves of a new event make one event, and none without a title; its ear
   await expect.poll(() => timeline.width).toBe(1000);
 
   void timeline.addEvent();
+  await field('Description').fill('Later');
+  await userEvent.keyboard('{Tab}');
+  expect(lossesNow()).toEqual(['Your event has no title yet, so it is not kept.']);
   await field('Title').fill('Another');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => events().map(({ title }) => title)).toEqual(['Launch', 'Idea', 'Fall', 'Another']);

@@ -1,6 +1,7 @@
 import './marker-form.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
@@ -145,7 +146,9 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
       element,
     );
   draw();
-  openPopover(anchor, element, { outlastsQuestions: true });
+  const end = openPopover(anchor, element, { outlastsQuestions: true });
+  const isWritten = () => textOf('location') !== (marker ? nameOf(marker) : '') || textOf('description') !== (marker?.description ?? '');
+  if (end) joinUnfinished({ loss: () => (isWritten() ? 'Your marker is not saved.' : '') }, end);
 }
 
 function problemOf(location: string): string {
