@@ -239,6 +239,7 @@ function answerTo({ response_format }: TestRequest): string {
     title: 'Tea week',
     heading: 'Tea week',
     lines: ['A cup for everybody'],
+    list: [],
     button: 'Come in',
     photo: '',
     background: { name: 'white', hex: '#ffffff' },

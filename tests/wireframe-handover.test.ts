@@ -89,13 +89,15 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await editor.locator('#w').getByText('Opening hours').waitFor();
 });
 
-test('a Reviewer and a visitor may take a screen along', async () => {
+test('a Reviewer and a visitor whom the owner lets export take a screen along', async () => {
   const nodes = [{ id: 'go', type: 'button', x: 16, y: 20, w: 140, h: 40, props: { text: 'Sign up' } }];
-  const { app, grace, user, project } = await openTogether('Reviewer', [
+  const { app, grace, user, project, member } = await openTogether('Reviewer', [
     `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
       <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`,
   ]);
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateCollaborator(user, project.id, member.username, 'Reviewer', { canExportData: true });
+  await grace.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canExportData);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const visitor = await openStranger();
   await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);

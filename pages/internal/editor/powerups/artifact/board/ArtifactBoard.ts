@@ -125,11 +125,16 @@ export class QZ_ArtifactBoard {
   /** When the arguments are in order: what the user allows, and how much of it. */
   async permit(name: BoardOperation, gesture = false, changed: readonly QZ_Component[] = []): Promise<void> {
     const { grant, writes, budget } = boardRights[name];
-    const isEntrusted = changed.length > 0 && changed.every(({ cid }) => this.entrusted.has(cid));
+    const isEntrusted = changed.length > 0 && changed.every(({ cid }) => this.isEntrusted(cid));
     if (grant && !isEntrusted && !(await this.permissions.ensureGrant(grant, gesture))) throw new Refused('not-allowed');
     // The right may have gone while the question stood open.
     if (writes) this.mustWrite();
     if (budget && !this.budgets[budget].allows()) throw new Refused('rate-limited');
+  }
+
+  /** What one opens in an application of one's own window is there to be changed: nobody else can write its links. */
+  private isEntrusted(cid: string): boolean {
+    return this.entrusted.has(cid) || (this.comp.application === undefined && this.linked(cid)?.[0].edit === true);
   }
 
   isAsking(item: object): boolean {
