@@ -251,7 +251,9 @@ test('a long answer that comes at once leaves every line where it is read, also 
   tell({ text: Array.from({ length: 90 }, (_, index) => `${index} ${'some more words '.repeat((index * 7) % 23)}`).join('\n\n') });
   view.renderNow(() => following.rejoin());
   await frames();
-  expect(list.scrollHeight - list.clientHeight - list.scrollTop).toBeLessThan(2);
+  // Lines have their height once their font has come.
+  await document.fonts.ready;
+  await expect.poll(() => list.scrollHeight - list.clientHeight - list.scrollTop).toBeLessThan(2);
   const seen = () => {
     const { top } = list.getBoundingClientRect();
     const blocks = [...list.querySelectorAll('.qz-reply > div')].map((block) => [block, block.getBoundingClientRect()] as const);
@@ -263,8 +265,7 @@ test('a long answer that comes at once leaves every line where it is read, also 
   for (let step = 0; step < 25; step++) {
     const { number, offset } = seen();
     list.scrollTop -= 150;
-    await frames();
-    expect(Math.abs(placeOf(number) - offset - 150)).toBeLessThan(2);
+    await expect.poll(() => Math.abs(placeOf(number) - offset - 150)).toBeLessThan(2);
   }
   const before = seen();
   following.leave();
@@ -272,9 +273,7 @@ test('a long answer that comes at once leaves every line where it is read, also 
   await frames();
   document.body.append(view.element);
   following.restore();
-  await frames();
-  await frames();
-  expect(seen()).toEqual(before);
+  await expect.poll(seen).toEqual(before);
 });
 
 test.each([

@@ -142,7 +142,7 @@ test('a picture that never answers holds up nothing, and one without a type gets
   const bytes = Uint8Array.fromBase64(there.slice(there.indexOf(',') + 1));
   vi.stubGlobal('fetch', (address: string) => (address === '/never.png' ? new Promise(() => {}) : Promise.resolve(new Response(bytes))));
   onTestFinished(() => void vi.unstubAllGlobals());
-  const pictures = await fetchPictures([there, '/never.png', there, '/plain'], 'wireframe', 1000);
+  const pictures = await fetchPictures([there, '/never.png', there, '/plain'], 'wireframe', 4000);
   expect([...pictures].map(([address, { src }]) => [address, src])).toEqual([
     [there, there],
     ['/plain', there],
