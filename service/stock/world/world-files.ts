@@ -1,6 +1,6 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
-import type { MultiPolygon, Polygon, Topology } from 'topojson-specification';
+import type { feature } from 'topojson-client';
 import type { RegionLevel } from '#contract/maps.ts';
 
 /** What the files of `files/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
@@ -17,9 +17,12 @@ export interface Area {
   readonly at?: readonly [number, number];
 }
 
-export type AreaGeometry = (Polygon<Area> | MultiPolygon<Area>) & { properties: Area };
+type Outline = { readonly type: 'Polygon'; arcs: number[][] } | { readonly type: 'MultiPolygon'; arcs: number[][][] };
+export type AreaGeometry = Outline & { properties: Area };
 
-export type Areas = Topology<Record<RegionLevel, { type: 'GeometryCollection'; geometries: AreaGeometry[] }>>;
+export type Areas = Parameters<typeof feature>[0] & {
+  readonly objects: Record<RegionLevel, { type: 'GeometryCollection'; geometries: AreaGeometry[] }>;
+};
 
 export async function readAreas(): Promise<Areas> {
   return JSON.parse(String(await unpack((await import('./files/areas.json.gz?url&inline')).default)));
