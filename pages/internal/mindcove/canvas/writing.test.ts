@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { pasteText } from '#editor/canvas/project/paste-text.ts';
+import { growAroundText } from '#editor/components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
@@ -44,6 +45,15 @@ test.each([
   await userEvent.keyboard('Scan cards{Enter}');
   await expect.poll(() => decodeURIComponent(page.formXML().replaceAll('%', '%25').replaceAll('%2520', ' '))).toContain('Scan cards');
   expect([page.childComponents.size(), editor.compMode]).toEqual([1, null]);
+});
+
+test('a shape that is stored without a size grows too', async () => {
+  const { editor } = await openTestBoard();
+  const shape = await editor.invokeComponent('QZ_Rhombus', 'new', 5000, 5000, { values: { text: 'Paid?' } });
+  if (!shape) throw new Error('No shape');
+  shape.esize = { width: 0, height: 0 };
+  growAroundText(shape);
+  expect(shape.width).toBeGreaterThan(30);
 });
 
 test.each([

@@ -4,6 +4,9 @@ import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
 import { writeAddress } from './address.ts';
 
+/** A wider window is none of a phone, in pixels. */
+export const phoneWidth = 560;
+
 /** The panels beside the rail, and the window's address, which names the open page. */
 export const sidePanelOperations = {
   get sidebarShow(): boolean {
@@ -43,7 +46,7 @@ export const sidePanelOperations = {
   },
 
   get isOnPhone(): boolean {
-    return window.innerWidth <= 560;
+    return window.innerWidth <= phoneWidth;
   },
 
   /** The open panel lies over the canvas, and gives way to it: in mini mode, on a phone, and beside a conversation in a narrow window. */

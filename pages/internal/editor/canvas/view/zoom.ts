@@ -6,12 +6,11 @@ import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
 import { contentBox } from './canvas.ts';
+import { phoneWidth } from './side-panels.ts';
 
 const smallest = 0.1;
 const largest = 3;
 const step = 0.1;
-/** A narrower canvas is that of a phone, in pixels. */
-const phoneWidth = 560;
 /** What floats below a page that is played takes so much, in pixels. */
 const viewingBar = 56;
 /** In page units. */

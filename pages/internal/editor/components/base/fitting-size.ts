@@ -65,7 +65,8 @@ export function growAroundText(shape: QZ_Component): void {
   const isWhole = growsAroundText !== 'height';
   for (let [isWide, isHigh] = overflowOf(shape); isWide || isHigh; [isWide, isHigh] = overflowOf(shape)) {
     const [across, down] = [isWide || isWhole ? step : 1, isHigh || isWhole ? step : 1];
-    shape.esize = { width: shape.width * across, height: shape.height * down };
+    // One that is stored without a size would never grow.
+    shape.esize = { width: Math.max(1, shape.width * across), height: Math.max(1, shape.height * down) };
   }
   const [wider, higher] = [Math.ceil((shape.width - width) / 2), Math.ceil((shape.height - height) / 2)];
   if (wider === 0 && higher === 0) return;
