@@ -46,6 +46,8 @@ export interface DesignDocument {
   page: number;
   pages: DesignPage[];
   preset?: string;
+  /** The name that the AI gave it. While it has no other, the next one that is made from the beginning brings its own. */
+  titled?: string;
   video?: VideoSettings;
   /** Stored pages that are not read: those beyond the limit, or all but one. */
   rest?: unknown[];
@@ -73,6 +75,7 @@ export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignD
     page: isSinglePage ? 0 : clamp(index, 0, Math.max(0, pages.length - 1)),
     pages,
     ...(preset(value.preset) && { preset: value.preset as string }),
+    ...(typeof value.titled === 'string' && { titled: value.titled }),
     ...(video && { video }),
     ...(rest.length > 0 && { rest, before: from }),
   };

@@ -27,6 +27,15 @@ interface PageSize {
   readonly preset?: string;
 }
 
+interface Generated {
+  readonly page: unknown;
+  /** The page that it was asked for. */
+  readonly id?: string | undefined;
+  readonly modify?: boolean;
+  /** What the whole design is called from now on; empty where it keeps its name. */
+  readonly title?: string;
+}
+
 /** What is done to whole pages. All else that changes a design does it to the page that shows. */
 export const pageChanges = {
   /** Gives the page that shows another size, with all that is on it. A design without a page begins with one. */
@@ -68,12 +77,13 @@ export const pageChanges = {
    * Takes what the AI has made for a page. `modify` says that it was to change what is there: then the page keeps its look, and those
    * in its pictures who were not described anew. When that page has gone meanwhile, the answer is a page of its own.
    */
-  applyGen(document: DesignDocument, { page, id, modify = false }: { page: unknown; id?: string | undefined; modify?: boolean }): void {
+  applyGen(document: DesignDocument, { page, id, modify = false, title }: Generated): void {
     const at = id === undefined ? document.page : document.pages.findIndex((each) => each.id === id);
     const present = document.pages[at];
     const others = document.pages.filter((each) => each !== present);
     const made = cleanPage(page, takenIds({ ...document, pages: others }));
     if (made.els.length === 0) return;
+    if (title) document.titled = title;
     const look = modify ? keepCast(present?.look, made.look) : made.look;
     if (look) made.look = look;
     made.id = present?.id ?? (others.length > 0 ? guid() : firstPage);

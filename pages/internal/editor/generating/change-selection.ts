@@ -48,8 +48,10 @@ function holdAdded(page: QZ_Page, section: QZ_Component, added: readonly QZ_Comp
   const end = (from: number, length: number) => Math.max(length, from + margin);
   const size = { width: end(x + width - section.x, section.width), height: end(y + height - section.y, section.height) };
   if (size.width === section.width && size.height === section.height) return;
+  // What lay below it makes room, and does not come to lie in it.
+  const own = [...(section as Frame).contents, ...added];
   section.esize = size;
-  followGrowth(page, section, before, [...(section as Frame).contents, ...added]);
+  followGrowth(page, section, before, own);
 }
 
 const margin = 20;

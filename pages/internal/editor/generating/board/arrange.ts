@@ -2,7 +2,7 @@ import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts'
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
-import { followGrowth } from '../../components/sections/make-room.ts';
+import { followGrowth, moveAlong } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -95,14 +95,17 @@ export function arrangeBoard(
     if (dx || dy) for (const member of members) member.moveBy(dx, dy);
   };
   const arrange = () => {
+    const present = (ground as Frame | undefined)?.contents ?? [];
     units.forEach(move);
+    const placed = units.flatMap(({ members }) => members);
     for (const [group, corner] of corners) {
       const heading = titles[group];
       if (!heading) continue;
       heading.moveBy(Math.round(origin.x + corner.x - heading.x), Math.round(origin.y + corner.y - heading.y));
       if (!heading.onPage) page.addComponent(heading);
+      placed.push(heading);
     }
-    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, units);
+    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, placed, present);
   };
   QZ_ChangeManager.edit([units], arrange, { page });
   return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
@@ -132,16 +135,25 @@ function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner):
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
 }
 
-/** A section grows with what is sorted in it. */
-function hold(page: QZ_Page, section: QZ_Component, { x, y, width, height }: Box, units: readonly Unit[]): void {
+/** A section grows with what is sorted in it; what stood `present` there below that makes way, and so does what lies below the section. */
+function hold(page: QZ_Page, section: QZ_Component, block: Box, placed: readonly QZ_Component[], present: readonly QZ_Component[]): void {
   const before = outerBox(section);
+  const foot = block.y + block.height + gap;
+  const staying = [
+    ...new Set(present.filter((each) => !placed.includes(each) && !each.CONNECTOR).map((each) => rootGroupOf(each) ?? each)),
+  ];
+  const covered = staying.filter((item) => !isLocked(item) && areOverlapping(outerBox(item), block)).map((item) => outerBox(item).y);
+  const from = Math.min(...covered);
+  const below = staying.filter((item) => !isLocked(item) && outerBox(item).y >= from);
+  if (covered.length > 0) moveAlong(page, below, 'y', Math.round(foot - from));
+  const { x, y, width, height } = boxAround([block, ...below.map(outerBox)]);
   const size = {
     width: Math.max(section.width, x + width + gap - section.x),
     height: Math.max(section.height, y + height + gap - section.y),
   };
   if (size.width === section.width && size.height === section.height) return;
   section.esize = size;
-  followGrowth(page, section, before, [...(section as Frame).contents, ...units.flatMap(({ members }) => members)]);
+  followGrowth(page, section, before, [...present, ...placed]);
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
@@ -186,8 +198,10 @@ function freePlace(
     const place = nearest({ x, y }, size, staying.filter((each) => !around.has(each)).map(outerBox), gap, inner);
     if (place) return place;
     if (staysIn) {
-      const beside = staying.filter((each) => scan.parentOf(each) === section).map(outerBox);
-      return { x: inner.x, y: Math.max(inner.y, ...beside.map((each) => each.y + each.height + gap)) };
+      // What stands below them makes way.
+      const isAbove = (each: QZ_Component) => scan.parentOf(each) === section && (isLocked(each) || outerBox(each).y < y);
+      const above = staying.filter(isAbove).map(outerBox);
+      return { x: inner.x, y: Math.max(inner.y, ...above.map((each) => each.y + each.height + gap)) };
     }
   }
   const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);

@@ -254,3 +254,28 @@ test('what is sorted in a section stays there below headings, which are there on
   }
   expect(headings[0]?.y).toBeLessThan(find('a').y);
 });
+
+test.each([
+  ['at the foot of the section', 270],
+  ['on its edge', 290],
+  ['below it', 310],
+])('a text %s stays below what is sorted', async (_where, y) => {
+  const { editor, page, find } = await open(
+    { type: 'QZ_Section', id: 's', at: [0, 0, 400, 300] },
+    { type: 'QZ_Text', id: 'foot', at: [20, y, 200, 24] },
+    ...['a', 'b', 'c', 'd'].map((id, index) => ({ id, at: [10 + index * 95, 100, 90, 100] as const })),
+  );
+  const before = page.formXML();
+  const groups = [
+    { title: 'Prices', items: ['a', 'b'] },
+    { title: 'Speed', items: ['c', 'd'] },
+  ];
+  await queries.arrange(editor, { groups });
+  const foot = outerBox(find('foot'));
+  const above = page.childComponents.data.filter(({ cid }) => !['s', 'foot'].includes(cid)).map(outerBox);
+  expect(above.map((box) => box.y + box.height <= foot.y)).toEqual(Array(6).fill(true));
+  const end = outerBox(find('s')).height;
+  expect(y < 300 ? foot.y + foot.height < end : foot.y >= end).toBe(true);
+  QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+});

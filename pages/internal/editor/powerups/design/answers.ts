@@ -7,7 +7,7 @@ import { readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { fitText } from './drawing/text/fitting.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
-/** Puts what the AI has made onto the page that it was asked for. Its title names a design that the user has not named. */
+/** Puts what the AI has made onto the page that it was asked for. */
 export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
   const { page: given, title, isChanged, pictures, cast }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
   if (Array.isArray(pictures)) {
@@ -33,10 +33,18 @@ export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
   // At rest the page shows that was changed last; who works inside stays on theirs.
   if (!design.presence.isInUse && design.document?.pages.some((each) => each.id === id)) design.goPage(id);
   QZ_ChangeManager.edit([design], () => {
-    const shownTitle = design.getFrameTitle();
-    design.change('applyGen', { page, id, modify: isChanged === true });
-    if (!design.text && typeof title === 'string' && title.trim() && title !== shownTitle) design.text = title.trim();
+    const name = newName(design, title);
+    design.change('applyGen', { page, id, modify: isChanged === true, title: name });
+    if (name) design.text = name;
   });
+}
+
+/** For a design that the user has not named; one of several pages keeps what it is called. */
+function newName(design: QZ_Design_ID, title: unknown): string {
+  const { text, document } = design;
+  const name = typeof title === 'string' ? title.trim() : '';
+  const isKept = text && (text !== document?.titled || document.pages.length > 1);
+  return isKept || name === design.getFrameTitle() ? '' : name;
 }
 
 /** What was drawn along with a new page is named by its id in the library. */

@@ -228,3 +228,15 @@ test('who has let the AI start a design goes on inside, with the size of the pag
   const tools = page.getByRole('toolbar', { name: 'Design tools' });
   await expect.element(tools.getByRole('button', { name: 'Page size' })).toBeVisible();
 });
+
+test('a design that is made anew takes its new name, and keeps one that the user has given', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', ''));
+  const make = (title: string) => {
+    const page = { id: powerUp.page?.id, w: 1000, h: 1000, els: [{ type: 'text', text: title }] };
+    powerUp.sendGenText({ data: { generateddesign: JSON.stringify({ title, page }) } });
+    return powerUp.getFrameTitle();
+  };
+  expect(['Garden party', 'Cook wanted'].map(make)).toEqual(['Garden party', 'Cook wanted']);
+  powerUp.text = 'For Anna';
+  expect(make('Flea market')).toBe('For Anna');
+});
