@@ -11,7 +11,7 @@ export const editorPermissions = {
 export type EditorPermission = keyof typeof editorPermissions;
 /** What a Reviewer may do only where an administrator has allowed it, each with the words that name it. */
 export const reviewerPermissions = {
-  canExportData: 'Export pages and code',
+  canExportData: 'Copy or export anything',
   canPreviewRevision: 'Preview revisions',
   canViewLog: 'See the activity',
   canViewMembers: 'See the members',

@@ -100,7 +100,8 @@ export class ProjectController {
 
   /** Gives the user a copy of a project that others own. */
   async openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void> {
-    if (QZ_Permission.deny(project, 'canDuplicateProject')) {
+    // Whoever owns a copy exports it.
+    if (QZ_Permission.deny(project, 'canDuplicateProject') || QZ_Permission.deny(project, 'canExportData')) {
       notice('Permission denied by project owner: To clone project');
       return;
     }

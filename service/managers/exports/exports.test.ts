@@ -3,9 +3,11 @@ import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
+import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
+import { teamPackEnding } from '#contract/store.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();
@@ -35,12 +37,16 @@ test('a project file has the pages that are not deleted, and is only for who ask
   expect([(await read(eve, key)).status, (await read(undefined, key)).status]).toEqual([404, 404]);
 });
 
-test('a Reviewer takes the pages, reads revisions and the activity only once the owner allows it', async () => {
+test('a Reviewer copies the project or takes its pages, reads revisions and the activity only once the owner allows it', async () => {
   const id = 'p2';
   await projects.addCollaborator(ada, id, eve.username, 'Reviewer');
   const hers = service.manager<QZ_ProjectManager>('QZ_ProjectManager', eve);
+  const newPack = () => ({ id: `${crypto.randomUUID()}${teamPackEnding}`, name: 'Mine', clientid: eve.company });
   const attempts = [
     () => exportAs(eve, newKey(), id),
+    () => hers.duplicate(eve, eve.company, { id }, crypto.randomUUID()),
+    () => hers.duplicateSharedProject(eve, ada.company, { id }, eve.username),
+    () => service.manager<QZ_PackManager>('QZ_PackManager', eve).cloneUIPack(eve, { id }, newPack()),
     () => hers.getPageData(eve, id, '', 'p', false, 'revision'),
     () => hers.listProjectActivity(eve, '', id, 10, 0, '', 'all'),
     () => hers.getProjectCollaborators(eve, { id }),

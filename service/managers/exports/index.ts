@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { exportKey, QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '#contract/shapes.ts';
+import { mayExport } from '../../base/Caller.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';
@@ -11,8 +12,6 @@ import type { UserRow } from '../../store/Accounts.ts';
 import type { ReceivedFile } from '../../store/Files.ts';
 import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
 import { collectProject, digestOf, writeArchive } from './project-file.ts';
-
-const mayExport = { needs: 'canExportData' } as const;
 
 const keptFor = 24 * 3_600_000;
 

@@ -1,6 +1,6 @@
 import type { PackFilter, PackRecord, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { teamPackEnding } from '#contract/store.ts';
-import type { Caller } from '../../base/Caller.ts';
+import { type Caller, mayExport } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -82,10 +82,10 @@ export class Packs {
     return starting ? plainPack(id, starting.name, '') : this.service.database.get<Pack>('SELECT * FROM packs WHERE id = ?', id);
   }
 
-  /** A project's id stands for its symbols. */
-  read(caller: Caller, id: string): Pack {
+  /** A project's id stands for its symbols. `into` is the pack or project that gets what is read. */
+  read(caller: Caller, id: string, into = id): Pack {
     const pack = this.find(id);
-    if (!pack) return symbolsOf(caller.project(id));
+    if (!pack) return symbolsOf(caller.project(id, 'Reviewer', into === id ? {} : mayExport));
     if (!this.mayRead(caller.user, pack)) throw new Refusal('You have no access to this pack.');
     return pack;
   }

@@ -56,7 +56,7 @@ export const packCalls = answer(QZ_PackManager, {
   cloneUIPack: signedIn(async (caller, { source, pack: wanted }) => {
     const { service } = caller;
     const packs = service.use(Packs);
-    const from = packs.read(caller, source.id);
+    const from = packs.read(caller, source.id, wanted.id);
     const pack = packs.create(caller, wanted);
     try {
       packs.copyFilters(from.id, pack.id);
@@ -116,13 +116,15 @@ export const packCalls = answer(QZ_PackManager, {
 
   loadPackComponent: signedIn(async (caller, { id, packId, project }) => {
     const packs = caller.service.use(Packs);
-    const row = packs.rowsOf(packs.read(caller, packId)).find((each) => each.id === id);
+    const row = packs.rowsOf(packs.read(caller, packId, project?.id ?? packId)).find((each) => each.id === id);
     return row ? loadSaved(caller, row, project?.id) : null;
   }),
 
   copyBlock2SaveComp: inProject('Editor', async (caller, project, { blocks }) => {
     const packs = caller.service.use(Packs);
-    const rows = blocks.flatMap(({ compid, packid }) => packs.rowsOf(packs.read(caller, packid)).filter(({ id }) => id === compid));
+    const rows = blocks.flatMap(({ compid, packid }) =>
+      packs.rowsOf(packs.read(caller, packid, project.id)).filter(({ id }) => id === compid),
+    );
     const copies = [];
     for (const { name, data, assets } of rows) {
       await giveAssets(caller, allowedAssets(caller, readAssets(assets), project.id), project.id);
@@ -136,7 +138,7 @@ export const packCalls = answer(QZ_PackManager, {
   copy2BlockUI: signedIn(async (caller, { compid, packid, blockid, deletecomp }) => {
     const { service } = caller;
     const packs = service.use(Packs);
-    const [from, to] = [packs.read(caller, packid), packs.changeTeamPack(caller, blockid)];
+    const [from, to] = [packs.read(caller, packid, blockid), packs.changeTeamPack(caller, blockid)];
     const row = packs.rowsOf(from).find(({ id }) => id === compid);
     if (!row || to.merged !== null) return 'fail';
     const source = deletecomp ? packs.change(caller, packid) : undefined;
