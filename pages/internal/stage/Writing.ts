@@ -1,13 +1,13 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { hasCells } from '#common/utils/has-cells.ts';
 import { indentSelected } from '#common/utils/indenting.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import { mergeWords } from '#common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import type { TextStyle, Turn, Words } from './Scene.ts';
+import type { Turn, Words } from './Scene.ts';
 import type { Stage } from './Stage.ts';
-
-const styles: Readonly<Record<string, TextStyle>> = { b: 'bold', i: 'italic', u: 'underline' };
+import { styleKeys } from './style-commands.ts';
 
 /** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
 export class Writing<Document> {
@@ -122,10 +122,11 @@ export class Writing<Document> {
     use();
   }
 
-  private useOf({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): (() => void) | undefined {
+  private useOf(event: KeyboardEvent): (() => void) | undefined {
     const { words, field } = this;
-    const style = ctrlKey || metaKey ? styles[key.toLowerCase()] : undefined;
-    if (style && words?.form) return () => words.form?.toggle(field, style);
+    const { key, shiftKey } = event;
+    const style = words?.form && styleKeys[keyName(event)];
+    if (style) return () => style(this);
     if (key === 'Escape') return () => this.end(!words?.isTakenBack);
     if (key === 'Tab' && words?.isCode) return () => indentSelected(field, shiftKey);
     if (key === 'Tab' && this.stage.scene.turnWords) return () => this.turn(shiftKey ? 'previous' : 'next');

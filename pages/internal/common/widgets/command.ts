@@ -1,12 +1,14 @@
-import type { IconName } from '../icons.ts';
+import { html, nothing, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../icons.ts';
 import { ctrl } from '../utils/platform.ts';
+import { leaveControl } from './canvas-focus.ts';
 import type { MenuAction } from './menu.ts';
 
-/** One thing that the user can do to a `Subject`, by a key, in a menu, or both. Its keys and its entries follow from this record. */
+/** One thing that the user can do to a `Subject`, by a key, in a menu or with a button. Its keys, entries and buttons follow from this record. */
 export interface Command<Subject> {
   /** One that switches something says what it does now. */
   readonly label: string | ((subject: Subject) => string);
-  readonly icon?: IconName;
+  readonly icon?: IconName | ((subject: Subject) => IconName);
   /** As `keyName` has them: "Ctrl+Shift+g". Menus show the first. */
   readonly keys?: readonly string[];
   /** A key that menus show, and that is heard elsewhere. */
@@ -15,6 +17,8 @@ export interface Command<Subject> {
   readonly isOffered?: (subject: Subject) => boolean;
   /** There is nothing to do it to now, so menus show it greyed. */
   readonly isIdle?: (subject: Subject) => boolean;
+  /** Given, it switches something that is on or off now, or of which some is on. */
+  readonly isOn?: (subject: Subject) => boolean | undefined;
   readonly run: (subject: Subject) => unknown;
 }
 
@@ -24,16 +28,39 @@ export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readon
 
 /** Its entry in a menu, which leaves out what is not offered. */
 export function itemOf<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
-  const { label, icon, keys, shownKey, isOffered, isIdle, run } = command;
+  const { label, icon, keys, shownKey, isOffered, isIdle, isOn, run } = command;
   if (isOffered?.(subject) === false) return false;
   const key = shownKey ?? keys?.[0];
   return {
     label: typeof label === 'string' ? label : label(subject),
-    ...(icon && { icon }),
+    ...(icon && { icon: typeof icon === 'string' ? icon : icon(subject) }),
     ...(key && { shortcut: shortcutOf(key) }),
     ...(isIdle && { disabled: isIdle(subject) }),
+    ...(isOn && { checked: isOn(subject) === true }),
     run: () => run(subject),
   };
+}
+
+/** Its button in a toolbar, whose tooltip names the key; nothing where it is not offered. */
+export function commandButton<Subject>(command: Command<Subject>, subject: Subject): TemplateResult | typeof nothing {
+  const action = itemOf(command, subject);
+  if (!action) return nothing;
+  const { label, icon: sign, shortcut, disabled = false, run } = action;
+  const press = ({ currentTarget }: Event) => {
+    run?.();
+    if (command.isOn) leaveControl(currentTarget);
+  };
+  return html`<button
+    type="button"
+    class="qz-tool"
+    aria-label=${label}
+    title=${shortcut ? `${label} (${shortcut})` : nothing}
+    aria-pressed=${command.isOn ? (command.isOn(subject) ?? 'mixed') : nothing}
+    ?disabled=${disabled}
+    @click=${press}
+  >
+    ${sign && icon(sign)}
+  </button>`;
 }
 
 /** How a menu names a key: "Ctrl+SHIFT+G" and "Ctrl+Up". */

@@ -20,7 +20,7 @@ import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readWithCaret, takeCaret } from './caret.ts';
 
-import { textKeys } from './text-keys.ts';
+import { textKeys } from './text-commands.ts';
 import { WritingHistory } from './WritingHistory.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
@@ -256,7 +256,7 @@ export class TextEditor {
       return;
     }
     const { key, ctrlKey, metaKey, shiftKey } = event;
-    const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
+    const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`Ctrl+${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const isLeft = key === 'Tab' && !ctrlKey && !metaKey && this.editor.writeBeside(this.component, shiftKey ? -1 : 1);
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
     if (!ends && !command && !isLeft) return;

@@ -1,26 +1,10 @@
 import { html, type TemplateResult } from 'lit';
-import type { IconName } from '#common/icons.ts';
 import { RGBToHex } from '#common/utils/colours.ts';
-import { numberBox, toggleButton } from '#common/widgets/controls.ts';
+import { commandButton } from '#common/widgets/command.ts';
+import { numberBox } from '#common/widgets/controls.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import type { TextEditor } from './TextEditor.ts';
-import { linkOf, toggleLink } from './toggle-link.ts';
-
-const letters: readonly Command[] = [
-  ['bold', 'Bold', 'bold'],
-  ['italic', 'Italic', 'italic'],
-  ['underline', 'Underline', 'underline'],
-];
-
-const lines: readonly Command[] = [
-  ['justifyLeft', 'Left', 'align-left'],
-  ['justifyCenter', 'Centre', 'align-center'],
-  ['justifyRight', 'Right', 'align-right'],
-  ['insertUnorderedList', 'Bullets', 'list'],
-  ['insertOrderedList', 'Numbers', 'list-numbers'],
-];
-
-type Command = readonly [command: string, label: string, icon: IconName];
+import { letterCommands, lineCommands, linkCommand } from './text-commands.ts';
 
 /** What the quick toolbar offers while a text is written: it changes the chosen letters. */
 export function textToolbar(text: TextEditor): TemplateResult {
@@ -28,8 +12,6 @@ export function textToolbar(text: TextEditor): TemplateResult {
   if (text.isPlain)
     return html`<span class="editor-text-hint">${text.component.HVALUES ? 'Separate the items with commas' : 'One item in each line'}</span>`;
   const { color, fontSize } = getComputedStyle(elementAt(text));
-  const toggle = ([command, label, icon]: Command) =>
-    toggleButton(label, { value: text.isOn(command), write: () => text.run(command) }, icon);
   const textColor = {
     value: RGBToHex(color),
     write: (color: string) => text.showColor(color),
@@ -38,13 +20,12 @@ export function textToolbar(text: TextEditor): TemplateResult {
   const pickColor = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, 'Text colour', textColor);
   const size = { value: Number.parseFloat(fontSize), write: (size: number) => text.setFontSize(size) };
   return html`<div class="editor-text-toolbar" @mousedown=${keepFocus} @keydown=${keepEnter}>
-    ${letters.map(toggle)}
+    ${letterCommands.map((command) => commandButton(command, text))}
     <button class="qz-tool" aria-label="Text colour" title="Text colour" aria-haspopup="dialog" @click=${pickColor}>
       <i class="qz-swatch" style="--color: ${textColor.value}"></i>
     </button>
     ${numberBox('Text size', size, { icon: null, min: 1, unit: 'px' })}
-    ${lines.map(toggle)}
-    ${toggleButton('Link', { value: linkOf(text) !== null, write: () => void toggleLink(text) }, 'link')}
+    ${[...lineCommands, linkCommand].map((command) => commandButton(command, text))}
   </div>`;
 }
 

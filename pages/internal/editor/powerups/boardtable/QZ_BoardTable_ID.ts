@@ -400,9 +400,14 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** Of the selected cell. */
   toggleCellStyle(key: 'b' | 'i' | 's'): void {
+    const { selected, styleOfSelected: style } = this;
+    if (selected && style) this.setCellStyle(selected, { [key]: style[key] ? null : 1 });
+  }
+
+  get styleOfSelected(): CellStyle | undefined {
     const { selected, document: table } = this;
     const row = selected && table && findRow(table, selected.rowId);
-    if (row) this.setCellStyle(selected, { [key]: row.st?.[selected.fieldId]?.[key] ? null : 1 });
+    return row && (row.st?.[selected.fieldId] ?? {});
   }
 
   /** With `at`, before the row that stands there. */

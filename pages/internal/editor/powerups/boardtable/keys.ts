@@ -1,4 +1,6 @@
+import type { IconName } from '#common/icons.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { type Command, keyTable } from '#common/widgets/command.ts';
 import { findRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
@@ -16,11 +18,21 @@ const arrows: Readonly<Record<string, readonly [down: number, across: number]>> 
 
 const leaving: Keys = { Tab: (table) => tab(table, 1), 'Shift+Tab': (table) => tab(table, -1) };
 
-const styles: Keys = {
-  'Ctrl+b': (table) => table.toggleCellStyle('b'),
-  'Ctrl+i': (table) => table.toggleCellStyle('i'),
-  'Ctrl+Shift+x': (table) => table.toggleCellStyle('s'),
-};
+const styled = (style: 'b' | 'i' | 's', label: string, icon: IconName, key: string): Command<QZ_BoardTable_ID> => ({
+  label,
+  icon,
+  keys: [key],
+  isOn: (table) => Boolean(table.styleOfSelected?.[style]),
+  run: (table) => table.toggleCellStyle(style),
+});
+
+/** How the words of the selected cell look. */
+export const styleCommands = [
+  styled('b', 'Bold', 'bold', 'Ctrl+b'),
+  styled('i', 'Italic', 'italic', 'Ctrl+i'),
+  styled('s', 'Strikethrough', 'strikethrough', 'Ctrl+Shift+x'),
+];
+const styles: Keys = keyTable(styleCommands);
 
 const whileWriting: Keys = {
   ...leaving,

@@ -1,12 +1,13 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
-import { IsMacPlatform } from '#common/utils/platform.ts';
+import { icon } from '#common/icons.ts';
+import { commandButton } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import { alignOf, type Borders, findRow, type TableStyle, type Theme } from '#contract/powerups/boardtable/document.ts';
+import { alignOf, type Borders, type TableStyle, type Theme } from '#contract/powerups/boardtable/document.ts';
 import { choice, colorRow, dropDown, switchBox } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { importCSV, templateNames } from './data.ts';
+import { styleCommands } from './keys.ts';
 import { cellAlign, cellColor } from './menus.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 import type { Builder, Context } from './TableMenu.ts';
@@ -75,19 +76,16 @@ function contentItems(table: QZ_BoardTable_ID): MenuItem[] {
 
 /** Its buttons leave the keys where they are: who writes in the cell goes on. */
 function formatBar(table: QZ_BoardTable_ID): unknown {
-  const { selected, document: read } = table;
-  const [row, field] = [read && findRow(read, selected?.rowId ?? ''), selected && table.fieldOf(selected)];
-  if (!selected || !row || !field) return undefined;
-  const own = row.st?.[field.id] ?? {};
-  const [modifier, context] = [IsMacPlatform() ? 'Cmd' : 'Ctrl', { rowId: row.id, fieldId: field.id }];
-  const toggle = (key: 'b' | 'i' | 's', name: string, keys: string, sign: IconName) =>
-    html`<button class="qz-tool" aria-label="${name} (${modifier}+${keys})" aria-pressed=${Boolean(own[key])} @click=${() => table.toggleCellStyle(key)}>${icon(sign)}</button>`;
+  const { selected, styleOfSelected: own } = table;
+  const field = selected && table.fieldOf(selected);
+  if (!selected || !own || !field) return undefined;
+  const context = { rowId: selected.rowId, fieldId: field.id };
   const open = (name: string, sign: unknown, build: Builder, more: Context = {}) =>
     html`<button class="qz-tool editor-color-tool" aria-label=${name} aria-haspopup="dialog"
       @click=${({ currentTarget }: Event) => table.menu.open(build, currentTarget as HTMLElement, { ...context, ...more })}>${sign}</button>`;
   const line = (color: string | undefined) => (color ? html`<i style="--color: ${color}"></i>` : nothing);
   return html`<span class="boardtable-format" @pointerdown=${(event: Event) => event.preventDefault()} @mousedown=${(event: Event) => event.preventDefault()}>
-    ${toggle('b', 'Bold', 'B', 'bold')}${toggle('i', 'Italic', 'I', 'italic')}${toggle('s', 'Strikethrough', 'Shift+X', 'strikethrough')}
+    ${styleCommands.map((command) => commandButton<QZ_BoardTable_ID>(command, table))}
     ${open('Text colour', html`${icon('letter-t')}${line(own.c)}`, cellColor, { prop: 'c' })}
     ${open('Cell fill', html`${icon('paint')}${line(own.bg)}`, cellColor, { prop: 'bg' })}
     ${open('Alignment', icon(`align-${own.a ?? alignOf(field)}`), cellAlign)}

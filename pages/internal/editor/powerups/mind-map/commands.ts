@@ -1,4 +1,5 @@
 import type { Command } from '#common/widgets/command.ts';
+import { branchCommands } from '../tree/branch-commands.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
 const isOne = ({ chosen }: QZ_MindMap_ID) => chosen.length === 1;
@@ -6,13 +7,7 @@ const isRoot = ({ chosen, tree }: QZ_MindMap_ID) => chosen.length === 1 && chose
 
 /** What else can be done with the selected topics. */
 export const topicCommands: readonly Command<QZ_MindMap_ID>[] = [
-  {
-    label: 'Add beside',
-    icon: 'corner-down-right',
-    shownKey: 'Enter',
-    isOffered: (map) => isOne(map) && !isRoot(map),
-    run: (map) => map.addSiblingNode(map.selectedId),
-  },
+  { ...branchCommands.addBeside, keys: [], shownKey: 'Enter', isOffered: (map) => isOne(map) && !isRoot(map) },
   { label: 'Link to another topic', icon: 'arrow-up-right', isOffered: isOne, run: (map) => map.startLink(map.selectedId) },
   {
     label: 'Link these topics',
@@ -22,9 +17,7 @@ export const topicCommands: readonly Command<QZ_MindMap_ID>[] = [
   },
   { label: 'Summary', icon: 'brackets-contain-end', isOffered: ({ canSummarize }) => canSummarize, run: (map) => map.summarize() },
   {
-    label: 'Delete',
-    icon: 'trash',
-    keys: ['Delete', 'Backspace'],
+    ...branchCommands.delete,
     isOffered: (map) => !isRoot(map),
     run: (map) => map.handleDeleteKey(),
   },

@@ -1,5 +1,7 @@
 import { keyName } from '#common/utils/key-name.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import type { Axis } from '#contract/powerups/spreadsheet.ts';
+import { lookCommands } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 type Keys = Readonly<Record<string, (spreadsheet: QZ_Spreadsheet_ID) => unknown>>;
@@ -47,9 +49,7 @@ const ofCells: Keys = {
   Delete: erase,
   Backspace: erase,
   'Ctrl+a': ({ selection }) => selection.selectAllCells(),
-  'Ctrl+b': (spreadsheet) => spreadsheet.ofCells('toggleBold'),
-  'Ctrl+i': (spreadsheet) => spreadsheet.ofCells('toggleItalic'),
-  'Ctrl+u': (spreadsheet) => spreadsheet.ofCells('toggleUnderline'),
+  ...keyTable(lookCommands),
   // From the cell to its row, its column, and back.
   'Ctrl+ ': ({ selection }) => {
     const { rowStart: cell } = selection;

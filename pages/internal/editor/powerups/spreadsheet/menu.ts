@@ -19,6 +19,22 @@ export const cellCommands = {
   clearFormat: { label: 'Clear format', icon: 'eraser', isOffered: isWritable, run: (spreadsheet) => spreadsheet.ofCells('clearFormat') },
 } as const satisfies Readonly<Record<string, Command<QZ_Spreadsheet_ID>>>;
 
+const look = (name: 'bold' | 'italic' | 'underline', label: string, change: 'toggleBold' | 'toggleItalic' | 'toggleUnderline') =>
+  ({
+    label,
+    icon: name,
+    keys: [`Ctrl+${name.charAt(0)}`],
+    isOn: ({ formatOfSelected }) => formatOfSelected[name],
+    run: (spreadsheet) => spreadsheet.ofCells(change),
+  }) satisfies Command<QZ_Spreadsheet_ID>;
+
+/** How the words in the selected cells look. */
+export const lookCommands = [
+  look('bold', 'Bold', 'toggleBold'),
+  look('italic', 'Italic', 'toggleItalic'),
+  look('underline', 'Underline', 'toggleUnderline'),
+];
+
 /** For the selected cells, or with an axis for rows or columns alone. */
 export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[] {
   const item = (name: keyof typeof cellCommands) => itemOf<QZ_Spreadsheet_ID>(cellCommands[name], spreadsheet);

@@ -1,9 +1,10 @@
 import { colorOr } from '#common/utils/colours.ts';
+import { commandButton } from '#common/widgets/command.ts';
 import { type CellFormat, currencies, datePatterns, type FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
-import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../components/base/kind.ts';
+import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton } from '../../components/base/kind.ts';
 import { SettingsPart } from '../../components/base/SettingsPart.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
-import { cellCommands, lineItems } from './menu.ts';
+import { cellCommands, lineItems, lookCommands } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 const formats = { text: 'Text', number: 'Number', currency: 'Currency', percentage: 'Percentage', date: 'Date' };
@@ -79,17 +80,14 @@ const colorsOf = (panel: Panel): Colors => [
 ];
 
 function togglesOf(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
-  const { bold, italic, underline, textWrap } = spreadsheet.formatOfSelected;
+  const { textWrap } = spreadsheet.formatOfSelected;
   return [
-    toggleButton('Bold', { value: bold, write: () => spreadsheet.ofCells('toggleBold') }, 'bold'),
-    toggleButton('Italic', { value: italic, write: () => spreadsheet.ofCells('toggleItalic') }, 'italic'),
-    toggleButton('Underline', { value: underline, write: () => spreadsheet.ofCells('toggleUnderline') }, 'underline'),
+    ...lookCommands.map((command) => commandButton<QZ_Spreadsheet_ID>(command, spreadsheet)),
     toggleButton('Wrap text', { value: textWrap, write: (wraps) => spreadsheet.ofCells('setTextWrap', { wraps }) }, 'text-wrap'),
   ];
 }
 
-const { label, icon, run } = cellCommands.clearFormat;
-const clearTool = (spreadsheet: QZ_Spreadsheet_ID) => toolButton(label, icon, () => run(spreadsheet));
+const clearTool = (spreadsheet: QZ_Spreadsheet_ID) => commandButton<QZ_Spreadsheet_ID>(cellCommands.clearFormat, spreadsheet);
 
 const alignOf = (spreadsheet: QZ_Spreadsheet_ID) =>
   choice(

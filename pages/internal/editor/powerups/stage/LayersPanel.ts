@@ -7,7 +7,7 @@ import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { isMenuKey, openMenu } from '#common/widgets/menu.ts';
 import { type Flag, nameOf, type Thing } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
-import { layerItems } from './menus.ts';
+import { layerItems, layerKeys } from './menus.ts';
 
 interface Row extends TreeItem {
   readonly thing: Thing;
@@ -190,20 +190,13 @@ export class LayersPanel {
   }
 
   private useKey(event: KeyboardEvent): void {
-    const { commands, selection } = this.stage;
-    const [id] = selection.ids;
-    const keys: Record<string, () => unknown> = {
-      Enter: () => id !== undefined && this.tree.rename(id),
-      Delete: () => commands.delete(),
-      Backspace: () => commands.delete(),
-      'Ctrl+d': () => commands.duplicate(),
-      'Ctrl+Shift+h': () => commands.toggleFlag('hidden'),
-      'Ctrl+Shift+l': () => commands.toggleFlag('locked'),
-    };
-    const use = event.target === this.tree.element ? keys[keyName(event)] : undefined;
+    if (event.target !== this.tree.element) return;
+    const [id] = this.stage.selection.ids;
+    const key = keyName(event);
+    const use = key === 'Enter' ? () => id !== undefined && this.tree.rename(id) : layerKeys[key];
     if (!use) return;
     event.preventDefault();
     event.stopPropagation();
-    use();
+    use(this.stage);
   }
 }

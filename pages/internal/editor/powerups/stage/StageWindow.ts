@@ -14,7 +14,7 @@ import { nameOf } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
-import { alignItems, orderItems, stageItems } from './menus.ts';
+import { alignItems, orderItems, stageButton, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
 import { placeOfStrip, popupBand, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
@@ -286,25 +286,25 @@ export class StageWindow {
 
   private selectionTools(): unknown {
     const { stage, filling } = this;
-    const { commands, selection, scene } = stage;
+    const { commands, selection } = stage;
     const [only, other] = selection.things;
     const menu = (label: string, sign: 'layout-align-left' | 'stack-forward', items: () => MenuItem[]) =>
       html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
         ${icon(sign)}
       </button>`;
-    if (commands.haveFlag('locked')) return toolButton('Unlock', 'lock-open', () => commands.toggleFlag('locked'));
+    if (commands.haveFlag('locked')) return stageButton(stage, 'lock');
     const own = filling.bar?.();
     if (own) return own;
     const group = only?.isGroup && !other ? only : undefined;
     return [
       filling.selectionTools?.() ?? nothing,
       menu('Align', 'layout-align-left', () => alignItems(stage)),
-      other && scene.edits.group ? toolButton('Group', 'box', () => commands.group()) : nothing,
+      stageButton(stage, 'group'),
       group ? toolButton('Edit group', 'folder-open', () => selection.open(group.id)) : nothing,
-      group ? toolButton('Ungroup', 'fold', () => commands.ungroup()) : nothing,
+      stageButton(stage, 'ungroup'),
       menu('Order', 'stack-forward', () => orderItems(stage)),
-      toolButton('Duplicate', 'copy', () => commands.duplicate()),
-      toolButton('Delete', 'trash', () => commands.delete()),
+      stageButton(stage, 'duplicate'),
+      stageButton(stage, 'delete'),
       this.editor.keepsPanelOpen ? nothing : toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),
     ];
   }

@@ -1,15 +1,9 @@
-import { html, render } from 'lit';
-import { icon } from '#common/icons.ts';
+import { render } from 'lit';
 import type { Box } from '#common/utils/geometry.ts';
-import { ctrl } from '#common/utils/platform.ts';
+import { commandButton } from '#common/widgets/command.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { Stage } from '#stage/Stage.ts';
-
-const styles = [
-  ['bold', 'Bold', 'B'],
-  ['italic', 'Italic', 'I'],
-  ['underline', 'Underline', 'U'],
-] as const;
+import { styleCommands } from '#stage/style-commands.ts';
 
 /** In pixels: between the bar and the text, and what stays free at the edges of the canvas. */
 const [gap, margin] = [6, 4];
@@ -27,27 +21,20 @@ export class StyleBar {
     private readonly floats: HTMLElement,
   ) {
     this.element.dataset.stage = '';
+    this.element.addEventListener('click', () => this.stage.redraw());
     // The text keeps the focus, and what is selected in it.
     for (const type of ['pointerdown', 'mousedown']) this.element.addEventListener(type, (event) => event.preventDefault());
   }
 
   follow(band: Readonly<Box>): void {
     const { writing } = this.stage;
-    const form = writing.words?.form;
-    if (!form) {
+    if (!writing.words?.form) {
       this.remove();
       return;
     }
     const { element } = this;
-    const press = (style: (typeof styles)[number][0]) => {
-      form.toggle(writing.field, style);
-      this.stage.redraw();
-    };
     render(
-      styles.map(
-        ([style, label, key]) =>
-          html`<button type="button" class="qz-tool" aria-label=${label} title="${label} (${ctrl(key)})" aria-pressed=${form.has(writing.field, style)} @click=${() => press(style)}>${icon(style)}</button>`,
-      ),
+      styleCommands.map((command) => commandButton(command, writing)),
       element,
     );
     if (!element.isConnected) this.floats.append(element);

@@ -1,6 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
-import { ctrl } from '#common/utils/platform.ts';
-import { itemOf } from '#common/widgets/command.ts';
+import { commandButton, itemOf, keyTable } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { stageCommands } from '#stage/stage-commands.ts';
@@ -9,6 +8,10 @@ interface LayerActions {
   readonly rename: () => void;
   readonly showProperties: (() => void) | undefined;
 }
+
+/** Of the commands that rows of the layers have, too. */
+const { hide, lock, duplicate, delete: remove } = stageCommands;
+export const layerKeys = keyTable<Stage>([hide, lock, duplicate, remove]);
 
 /** What can be done with selected rows of the layers. */
 export function layerItems(stage: Stage, { rename, showProperties }: LayerActions): MenuItem[] {
@@ -26,6 +29,10 @@ export function layerItems(stage: Stage, { rename, showProperties }: LayerAction
 const items = (stage: Stage, names: readonly (keyof typeof stageCommands | 'line')[]): MenuItem[] =>
   names.map((name) => (name === 'line' ? name : itemOf<Stage>(stageCommands[name], stage)));
 
+/** Over a selection. */
+export const stageButton = <Document>(stage: Stage<Document>, name: keyof typeof stageCommands): unknown =>
+  commandButton<Stage>(stageCommands[name], stage as never);
+
 export const alignItems = (stage: Stage): MenuItem[] =>
   items(stage, [
     ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom', 'line'] as const),
@@ -37,7 +44,10 @@ export const orderItems = (stage: Stage): MenuItem[] => items(stage, ['forward',
 /** What a right click on the drawing offers: for the selection, or for all of it. What is pasted comes to lie there. */
 export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): MenuItem[] {
   const { selection, clipboard } = stage;
-  const paste = { label: 'Paste', shortcut: ctrl('V'), disabled: !clipboard.hasCopies, run: () => clipboard.pasteLast(at) };
+  const paste = itemOf(
+    { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', isIdle: () => !clipboard.hasCopies, run: () => clipboard.pasteLast(at) },
+    stage,
+  );
   if (selection.ids.length === 0) return [paste, ...items(stage, ['selectAll', 'line']), ...own];
   return [
     ...(selection.things.length > 1 ? alignItems(stage) : []),

@@ -5,11 +5,13 @@ import { icon } from '#common/icons.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { colorOr, getContrastColor } from '#common/utils/colours.ts';
 import { comesFrom } from '#common/utils/focus.ts';
+import { commandButton } from '#common/widgets/command.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import type { TreeNode } from '#contract/powerups/tree-diagram.ts';
 import { type FlavourKey, flavours, nodeColors, statusOf } from '#contract/powerups/tree-flavours.ts';
 import { fill, look } from '../../components/base/properties.ts';
 import type { Size } from '../base/PowerUp.ts';
+import { branchCommands } from '../tree/branch-commands.ts';
 import { dragBranch } from '../tree/drag-branch.ts';
 import { collect, type Listed, placeTree } from '../tree/place-tree.ts';
 import { nodeLink, siteOrigin } from './links.ts';
@@ -117,10 +119,9 @@ function drawNode(diagram: QZ_TreeDiagram_ID, { node, depth, number }: Listed<Tr
   const fold = html`<button class="tree-fold" aria-label=${state.isFolded ? `Open ${name}` : `Fold ${name}`} aria-expanded=${!state.isFolded}
     @click=${() => diagram.toggleFold(id)}>${state.isFolded ? state.count : icon('minus')}</button>`;
   const tools = html`<div class="qz-float tree-tools" role="toolbar" aria-label="Node">
-    ${toolButton('Add below (Tab)', 'plus', () => diagram.addChildNode(id))}
-    ${depth > 0 ? toolButton('Add beside (Enter)', 'corner-down-right', () => diagram.addSiblingNode(id)) : nothing}
+    ${commandButton(branchCommands.addBelow, diagram)}${commandButton(branchCommands.addBeside, diagram)}
     ${toolButton('Edit', 'adjustments-horizontal', () => diagram.editNode(id))}
-    ${depth > 0 ? toolButton('Delete', 'trash', () => diagram.deleteNode(id)) : nothing}
+    ${commandButton(branchCommands.delete, diagram)}
   </div>`;
   return html`<article class="tree-node ${landings[state.zone] ?? ''}" data-id=${id} role="treeitem" aria-label=${name} aria-level=${depth + 1}
     aria-selected=${state.isSelected} ?data-selected=${state.isSelected} ?data-held=${state.isHeld} @click=${select}>

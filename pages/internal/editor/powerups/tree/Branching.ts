@@ -1,11 +1,15 @@
 import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import type { Changes } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
+import { branchCommands } from './branch-commands.ts';
 import { revealInside } from './reveal.ts';
+
+const keys = keyTable(Object.values(branchCommands));
 
 /** Where the branch that is dragged would land. */
 export interface Landing {
@@ -180,18 +184,14 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
       return;
     }
     if (!findNodeById(tree, id)) return;
-    const edits: Record<string, () => unknown> = {
-      Tab: () => this.addChildNode(id),
-      Enter: () => this.addSiblingNode(id),
-      F2: () => this.startInlineRename(id),
-      Delete: () => this.deleteNode(id),
-      Backspace: () => this.deleteNode(id),
+    const moves: Record<string, () => unknown> = {
       'Alt+ArrowLeft': () => this.moveBeside(id, 'ArrowLeft', 'before'),
       'Alt+ArrowRight': () => this.moveBeside(id, 'ArrowRight', 'after'),
       'Alt+ArrowUp': () => this.moveBeside(id, 'ArrowUp', 'after'),
       'Alt+ArrowDown': () => this.moveIntoPrevious(id),
     };
-    const act = name === ' ' ? () => this.toggleFold(id) : this.isReadonly ? undefined : edits[name];
+    const edit = keys[name];
+    const act = name === ' ' ? () => this.toggleFold(id) : this.isReadonly ? undefined : edit ? () => edit(this) : moves[name];
     if (!act) return;
     event.preventDefault();
     act();

@@ -1,5 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
@@ -17,7 +18,7 @@ import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
-import { freeThem, stackThem } from './stack-actions.ts';
+import { stackCommands } from './stack-actions.ts';
 import { isSamePath, nearestTo, pathAfter, type Text, textsOf, wordsIn } from './texts.ts';
 import { toolKeys } from './WidgetTool.ts';
 
@@ -42,7 +43,7 @@ export class WireframeScene implements Scene<Screen> {
   readonly isWhole = true;
   readonly pastesAtPointer = true;
   readonly entersGroups = true;
-  readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem, ...toolKeys };
+  readonly keys = { ...keyTable<Stage<Screen>>(stackCommands), ...toolKeys };
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
   /** Which text of a widget is written, or was last. */

@@ -1,29 +1,27 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
-import { ctrl } from '#common/utils/platform.ts';
 import { itemOf } from '#common/widgets/command.ts';
-import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { stageCommands } from '#stage/stage-commands.ts';
+import { stageButton } from '../stage/menus.ts';
 import type { Screen } from './document/screen.ts';
 import { stackTools } from './stack-actions.ts';
 
 /** Over several selected widgets. */
 export function severalTools(stage: Stage<Screen>): unknown {
-  const { commands, selection } = stage;
   const align = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, alignItems(stage));
   return [
-    html`<span class="wireframe-count">${selection.things.length} selected</span><i class="qz-split"></i>
+    html`<span class="wireframe-count">${stage.selection.things.length} selected</span><i class="qz-split"></i>
       <button class="qz-tool" aria-label="Align and distribute" aria-haspopup="menu" @click=${align}>${icon('layout-align-left')}</button>`,
     stackTools(stage),
-    toolButton(`Group (${ctrl('G')})`, 'box', () => commands.group()),
+    stageButton(stage, 'group'),
     html`<i class="qz-split"></i>`,
-    toolButton('Bring forward', 'stack-pop', () => commands.order('forward')),
-    toolButton('Send backward', 'stack-push', () => commands.order('backward')),
+    stageButton(stage, 'forward'),
+    stageButton(stage, 'backward'),
     html`<i class="qz-split"></i>`,
-    toolButton(`Duplicate (${ctrl('D')})`, 'copy', () => commands.duplicate()),
-    toolButton('Delete', 'trash', () => commands.delete()),
+    stageButton(stage, 'duplicate'),
+    stageButton(stage, 'delete'),
   ];
 }
 

@@ -1,5 +1,4 @@
-import { nothing } from 'lit';
-import { toolButton } from '#common/widgets/controls.ts';
+import { type Command, commandButton, itemOf } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { nameOf } from '#stage/Scene.ts';
@@ -33,11 +32,19 @@ function putInside(stage: ScreenStage): void {
   if (put.left > 0) notice(`${put.left} ${put.left === 1 ? 'widget is' : 'widgets are'} not on the ${nameOf(box)}, left out`);
 }
 
+export const stackCommands = [
+  { label: 'Stack them', icon: 'layout-rows', keys: ['Shift+a'], isOffered: canStack, run: stackThem },
+  {
+    label: 'Free layout',
+    icon: 'layout-grid',
+    keys: ['Alt+Shift+a'],
+    isOffered: (stage) => chosenOf(stage).some(isStack),
+    run: freeThem,
+  },
+] as const satisfies readonly Command<ScreenStage>[];
+
 /** Over the selection. */
-export const stackTools = (stage: ScreenStage): unknown => [
-  canStack(stage) ? toolButton('Stack them (Shift+A)', 'layout-rows', () => stackThem(stage)) : nothing,
-  chosenOf(stage).some(isStack) ? toolButton('Free layout (Shift+Alt+A)', 'layout-grid', () => freeThem(stage)) : nothing,
-];
+export const stackTools = (stage: ScreenStage): unknown => stackCommands.map((command) => commandButton<ScreenStage>(command, stage));
 
 /** In the menu of the selection; with nothing selected, of the whole screen. */
 export function stackItems(stage: ScreenStage): MenuItem[] {
@@ -48,13 +55,14 @@ export function stackItems(stage: ScreenStage): MenuItem[] {
   const laden = ladenBox(nodes, ids);
   const box = laden && stage.scene.find(laden.box.id);
   return [
-    canStack(stage) && { label: 'Stack them', shortcut: 'SHIFT+A', run: () => stackThem(stage) },
-    chosenOf(stage).some(isStack) && { label: 'Free layout', shortcut: 'SHIFT+ALT+A', run: () => freeThem(stage) },
+    ...stackCommands.map((command) => itemOf<ScreenStage>(command, stage)),
     box && { label: `Put inside the ${nameOf(box)}`, run: () => putInside(stage) },
   ];
 }
 
-const chosenOf = ({ work, selection }: ScreenStage) => work.document.nodes.filter(({ id }) => selection.ids.includes(id));
+function chosenOf({ work, selection }: ScreenStage) {
+  return work.document.nodes.filter(({ id }) => selection.ids.includes(id));
+}
 
 function canStack(stage: ScreenStage): boolean {
   const [first, other] = chosenOf(stage);

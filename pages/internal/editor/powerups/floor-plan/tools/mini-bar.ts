@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit';
-import { ctrl } from '#common/utils/platform.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
@@ -14,6 +13,7 @@ import {
   roomType,
   stampOf,
 } from '#contract/powerups/floor-plan.ts';
+import { stageButton } from '../../stage/menus.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import type { PlanStage } from './PlanTool.ts';
 import { tellOfSeveral } from './several-tip.ts';
@@ -26,10 +26,7 @@ export function miniBar(plan: QZ_FloorPlan_ID, stage: PlanStage, choose: (type: 
   const [id, other] = ids;
   const { document } = plan;
   if (!document || id === undefined) return nothing;
-  const last = [
-    toolButton(`Duplicate (${ctrl('D')})`, 'copy', () => stage.commands.duplicate()),
-    toolButton('Delete', 'trash', () => stage.commands.delete()),
-  ];
+  const last = [stageButton(stage, 'duplicate'), stageButton(stage, 'delete')];
   if (other !== undefined) return [html`<span class="plan-named">${ids.length} selected</span>`, split, last];
   const room = document.rooms.find((each) => each.id === id);
   const item = document.items.find((each) => each.id === id);
