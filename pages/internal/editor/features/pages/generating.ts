@@ -22,7 +22,7 @@ export const generatingOperations = {
       const { nodeData } = JSON.parse(String(answer?.data?.generatedtree)) as { nodeData: Drafted };
       await this.takeSitemap(nodeData);
     } catch (error) {
-      // Or else the user has heard of it.
+      // Whoever has ended it needs no word about it.
       if (Object(error).name !== 'AbortError') problem = problemText(error);
     }
     this.isGenerating = false;

@@ -101,7 +101,7 @@ export function readDrafts(json: unknown, problem: string): SkillDraft[] {
     // One of our own pictures comes as its path.
     if (drafts.length > 0) return drafts.map((draft) => ({ ...draft, titleIcon: draft.titleIcon?.replace(/^\/(?=\w)/, artworkURL('')) }));
   } catch {
-    // The same for the user.
+    // An answer that cannot be read is none for the user.
   }
   throw new Error(problem);
 }

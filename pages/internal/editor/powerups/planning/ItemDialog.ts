@@ -83,7 +83,7 @@ export interface ItemSource<Item extends PlannedItem> {
   removeCover?(id: string): void;
   /** Controls of the kind's own, above the description. */
   fields?(item: Item): unknown;
-  /** The same above the title, and in the side bar. */
+  /** Controls of the kind's own above the title, and in the side bar. */
   marks?(item: Item): unknown;
   side?(item: Item): unknown;
   /** What stands in the place of the side bar, if something does. */

@@ -231,7 +231,7 @@ export class IntakeForm {
     const picks = this.picks.get(question) ?? [];
     const picked = picks.map((index) => values[index]);
     const left = values.filter((_, index) => !picks.includes(index));
-    // Or what was picked would only be taken for what matters most.
+    // Without these words, what was picked would only be taken for what matters most.
     const without = kind === 'some' && picked.length > 0 && left.length > 0 ? ` only (leave out: ${left.join(', ')})` : '';
     return picked.join(', ') + without;
   }

@@ -27,7 +27,7 @@ export async function convertArtifact(
   // Other data is first of all what people see of it again.
   const artifactDataOnly = merge && !files['index.html'];
   const data = { ...Object(envelope.data), modify: merge, artifactDataOnly };
-  // Or may have gone to another page.
+  // The window may show another page by now.
   QZ_ChangeManager.edit([tile], () => tile.sendGenText({ data }), { page });
   return 'It is changed.';
 }

@@ -135,7 +135,7 @@ export class CreateDialog {
     try {
       this.close(await this.controller.create(start, this.title, this.spaceFor(start), this.lifetime.signal));
     } catch (error) {
-      // Or else the user has been told.
+      // Whoever has ended it needs no word about it.
       if (Object(error).name !== 'AbortError') this.problem = problemText(error);
     }
     this.isCreating = false;

@@ -137,7 +137,7 @@ export const update: Operation<'update'> = async (board, given, gesture) => {
   board.mustWrite();
   // Somebody may have deleted one of them meanwhile.
   const present = plan.filter(({ component }) => isPresent(component));
-  // Or have locked it.
+  // Somebody may have locked one of them, too.
   const isHeld = ({ component, change: { text: _text, image: _image, natural: _natural, ...box } }: (typeof plan)[number]) =>
     Object.keys(box).length > 0 && isHeldFast(component);
   if (present.some(isHeld)) throw new Refused('bad-change');
