@@ -19,8 +19,8 @@ export function layerItems(stage: Stage, { rename, showProperties }: LayerAction
   const [only, other] = selection.things;
   const isOne = only !== undefined && !other;
   return [
-    !only?.isNameless && { label: 'Rename', shortcut: 'Enter', disabled: !isOne, run: rename },
-    showProperties && { label: 'Properties', disabled: !isOne, run: showProperties },
+    !only?.isNameless && { label: 'Rename', icon: 'pencil', shortcut: 'Enter', disabled: !isOne, run: rename },
+    showProperties && { label: 'Properties', icon: 'adjustments-horizontal', disabled: !isOne, run: showProperties },
     'line',
     ...items(stage, ['hide', 'lock', 'line', 'front', 'back', 'line', 'duplicate', 'delete']),
   ];

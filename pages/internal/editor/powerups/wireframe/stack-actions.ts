@@ -51,12 +51,18 @@ export function stackItems(stage: ScreenStage): MenuItem[] {
   const { nodes } = stage.work.document;
   const { ids } = stage.selection;
   if (ids.length === 0)
-    return [nodes.some(isStack) && { label: 'Free all layouts', run: () => void stage.change<typeof changes, 'freeall'>('freeall') }];
+    return [
+      nodes.some(isStack) && {
+        label: 'Free all layouts',
+        icon: 'layout-grid',
+        run: () => void stage.change<typeof changes, 'freeall'>('freeall'),
+      },
+    ];
   const laden = ladenBox(nodes, ids);
   const box = laden && stage.scene.find(laden.box.id);
   return [
     ...stackCommands.map((command) => itemOf<ScreenStage>(command, stage)),
-    box && { label: `Put inside the ${nameOf(box)}`, run: () => putInside(stage) },
+    box && { label: `Put inside the ${nameOf(box)}`, icon: 'arrows-minimize', run: () => putInside(stage) },
   ];
 }
 

@@ -44,7 +44,7 @@ test('a door lands on the wall that lights up, a second click is about it, and f
   await drag([7.3, 4]);
   const door = plan().items.at(-1);
   expect(door).toMatchObject({ asset: 'door-single', x: 8, y: 3, r: 90 });
-  expect(bar()).toEqual(['Hinge on other end (H)', 'Swing to other side', expect.stringMatching(/^Duplicate \(.+D\)$/), 'Delete']);
+  expect(bar()).toEqual(['Hinge on other end (H)', 'Swing to other side', 'Duplicate', 'Delete']);
   await drag([7.3, 4]);
   expect([plan().items.length, stage.mode, stage.selection.ids]).toEqual([2, undefined, [door?.id]]);
   await userEvent.keyboard('h');
