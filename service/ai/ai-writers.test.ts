@@ -4,6 +4,7 @@ import type { DescribedScene } from '#contract/powerups/video.ts';
 import { codeIn } from './code-in.ts';
 import { changeLines } from './lines.ts';
 import { Model } from './Model.ts';
+import { mapIn } from './map-in.ts';
 import { layOutPoster } from './poster.ts';
 import type { Line } from './writer.ts';
 import { contentOf, instructionsOf, writeContent, writers } from './writers.ts';
@@ -328,6 +329,26 @@ test.each([
   expect(codeIn(words)).toBe(code);
 });
 
+test.each<[string, ReturnType<typeof mapIn>]>([
+  ['A flyer for Spain', undefined],
+  ['A roadmap for Spain', undefined],
+  ['Put a map in the corner', undefined],
+  ['A poster with a map of the United Kingdom, the USA and 2 kinds of cheese', { regions: [{ id: 'GB' }, { id: 'US' }] }],
+  [
+    'Eine Karte: Österreich 12, Spanien 30.5',
+    {
+      regions: [
+        { id: 'AT', value: 12 },
+        { id: 'ES', value: 30.5 },
+      ],
+    },
+  ],
+  ['our offices on a world map', {}],
+])('"%s" asks for the map %j', (words, map) => {
+  const focus = map?.regions?.map(({ id }) => id);
+  expect(mapIn(words)).toEqual(map && { ...map, ...(focus && { focus }) });
+});
+
 test('a changed wireframe is a list of steps: a field stands above the button of its form, and the bar has the new title', () => {
   const { changes } = writers.get('wireframe') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
@@ -399,7 +420,9 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
         accent: { name: 'Orange', hex: '#f97316' },
       };
       const { generateddesign } =
-        writers.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } }, words: 'With a QR code' }) ?? {};
+        writers
+          .get('design')
+          ?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } }, words: 'With a QR code and a map of Spain' }) ?? {};
       const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
       expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
     }

@@ -1,5 +1,5 @@
 import type { DesignAnswer } from '#contract/ai/design.ts';
-import { inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
+import { type ElementOf, inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
 import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
 
 interface Size {
@@ -20,14 +20,30 @@ const looks = {
   button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
   /** A square. */
   code: { share: 0.2, weight: 400, lh: 1, gap: 0.1 },
+  /** As wide as the page has room. */
+  map: { share: 0.42, weight: 400, lh: 1, gap: 0.1 },
 } as const;
 
-/** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. `code` is what a QR code says. */
-export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand, code?: string): Record<string, unknown> {
-  const { photo, background: ground, accent: button, ...words } = answer;
+/** What no model writes, but the words of the user say. */
+export interface Drawn {
+  /** What a QR code says. */
+  readonly code?: string | undefined;
+  readonly map?: Pick<ElementOf<'map'>, 'focus' | 'regions'> | undefined;
+}
+
+/** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
+export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand, drawn: Drawn = {}): Record<string, unknown> {
+  const { background: ground, accent: button, ...words } = answer;
+  const { code, map } = drawn;
+  // A map is what one looks at.
+  const photo = map ? '' : answer.photo;
   const written = { background: ground.hex, accent: button.hex };
   const { background, accent } = brand ? pageColors(brand, written) : written;
-  const texts = [...textsOf(words), ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }])];
+  const texts = [
+    ...textsOf(words),
+    ...(map ? [{ kind: 'map' as const, text: '' }] : []),
+    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }]),
+  ];
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
   const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * 0.46) };
@@ -51,7 +67,7 @@ export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand
   }
   // A full page is read before it is looked at.
   const isFull = heightOf(rows) > area.h || (words.list.length > 0 && scale < 0.6);
-  if (photo && !isWide && isFull) return layOutPoster({ ...answer, photo: '' }, { w, h }, brand, code);
+  if (photo && !isWide && isFull) return layOutPoster({ ...answer, photo: '' }, { w, h }, brand, drawn);
   let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
   const ink = inkOn(background);
   // A button in the colour of its ground would be none.
@@ -65,6 +81,11 @@ export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand
       y += height + gap;
       const left = isCentred ? area.x + (area.w - size) / 2 : area.x;
       return { type: 'qr', data: text, x: Math.round(left), y: top, w: size, h: size };
+    }
+    if (kind === 'map') {
+      y += height + gap;
+      const look = { land: mixHex(background, ink, 0.18), color: plate };
+      return { type: 'map', ...map, x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
     }
     if (kind === 'list') {
       y += height + gap;
@@ -123,7 +144,7 @@ function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, l
     const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
     const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    const lines = kind === 'code' ? 1 : kind === 'list' ? rowsIn(text).length : linesOf(text, width / size);
+    const lines = kind === 'code' || kind === 'map' ? 1 : kind === 'list' ? rowsIn(text).length : linesOf(text, width / size);
     return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
   });
 }

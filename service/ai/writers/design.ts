@@ -6,6 +6,7 @@ import { codeIn } from '../code-in.ts';
 import { colourIn } from '../colour-in.ts';
 import { linesOfPage, writePage } from '../design-lines.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
+import { mapIn } from '../map-in.ts';
 import { isText } from '../page-texts.ts';
 import { layOutPoster } from '../poster.ts';
 import { piecesOfPoster } from '../poster-pieces.ts';
@@ -27,7 +28,8 @@ export default writer({
     const [w, h] = [sideOf(Object(data.page).w), sideOf(Object(data.page).h)];
     // It goes to the page that it was asked for.
     const { id } = Object(data.page);
-    const page = layOutPoster(answer, { w, h }, brand, codeIn(String(data.userPrompt ?? words)));
+    const said = String(data.userPrompt ?? words);
+    const page = layOutPoster(answer, { w, h }, brand, { code: codeIn(said), map: mapIn(said) });
     return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...page } }) };
   },
   changes: {

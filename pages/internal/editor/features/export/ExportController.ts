@@ -83,12 +83,16 @@ export class ExportController extends withOperations(
   }
 
   /** A component as Figma takes it, with its pictures, and how many of these have not come. Nothing for whom the owner lets export nothing. */
-  async figmaTextOf(component: QZ_Component): Promise<{ readonly text: string; readonly missing: number } | undefined> {
+  async figmaTextOf(component: QZ_Component, isSVG = false): Promise<{ readonly text: string; readonly missing: number } | undefined> {
     if (!this.mayExport()) return undefined;
-    const [{ convert }, { embedImages }] = await Promise.all([import('./figma/converters.ts'), import('./figma/embed-images.ts')]);
+    const [{ convert }, { embedImages }, { svgOf }] = await Promise.all([
+      import('./figma/converters.ts'),
+      import('./figma/embed-images.ts'),
+      import('./figma/svg.ts'),
+    ]);
     const node = { ...convert(component), x: 0, y: 0 };
     const missing = await embedImages(node);
-    return { text: JSON.stringify(node), missing };
+    return { text: isSVG ? svgOf(node) : JSON.stringify(node), missing };
   }
 
   /** Ends when the dialog has gone, and its job with it. With `isOver` it lies over another one. */

@@ -10,7 +10,8 @@ import { drawPicture } from '#editor/canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet } from '#editor/canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
-import { charts, convert, labelOf } from './converters.ts';
+import { charts, convert, isConverted, labelOf } from './converters.ts';
+import { drawnPage, isDrawn } from './drawn-page.ts';
 import { embedImages } from './embed-images.ts';
 import { FigmaFrame, type FigmaNode } from './nodes.ts';
 import { solidFill } from './paints.ts';
@@ -59,10 +60,12 @@ export class QZ_FigmaExporter {
   async exportComponents(components: readonly QZ_Component[], includeImages: boolean, isSVG = false): Promise<void> {
     const nodes: FigmaNode[] = [];
     for (const component of components) {
-      const isPictured = alwaysPictured.includes(component.NAME) || (includeImages && images.includes(component.NAME));
+      const { NAME } = component;
+      const isPictured = alwaysPictured.includes(NAME) || !isConverted(component) || (includeImages && images.includes(NAME));
       this.share = components.indexOf(component) / components.length;
       this.show('working');
-      const node = { ...convert(component), ...(isPictured && (await this.pictureOf(component))) };
+      const drawn = isSVG && isDrawn(component) && (await drawnPage(component));
+      const node = drawn || { ...convert(component), ...(isPictured && (await this.pictureOf(component))) };
       if (includeImages) await embedImages(node);
       else for (const { node: picture } of figmaImages(node)) delete picture.imageUrl;
       nodes.push(node, ...[labelOf(component) ?? []].flat());
@@ -129,7 +132,7 @@ export class QZ_FigmaExporter {
       this.includeImages = isOn;
     };
     return html`<div class="export-options" id="qzExportFigmaStart">
-      <p class="qz-quiet">${amount} will be copied. Icons and charts go as pictures.</p>
+      <p class="qz-quiet">${amount} will be copied. Icons, charts and whatever Figma does not know go as pictures.</p>
       <p class="qz-quiet">“Copy as SVG” can be pasted right onto a page in Figma. “Copy for Figma” is JSON for a plugin that reads nodes.</p>
       ${checkBox('Include images', { value: this.includeImages, write }, { id: 'qzExportFigmaIncludeImages' })}
     </div>`;

@@ -65,6 +65,9 @@ const table: [types: string[], converter: Converter][] = [
   ...controlConverters,
 ];
 
+/** What has no nodes of its own, such as a table, shows there as a picture. */
+export const isConverted = ({ NAME }: QZ_Component): boolean => converters.has(NAME.replace(/^QZ_/, ''));
+
 const converters = new Map(table.flatMap(([types, converter]) => types.map((type) => [type, converter] as const)));
 
 function fallbackConverter(c: Source): FigmaNode {

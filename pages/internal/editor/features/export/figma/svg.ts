@@ -1,6 +1,13 @@
 import { escaped } from '#editor/powerups/wireframe/drawing/pen/definitions.ts';
 import type { FigmaNode } from './nodes.ts';
-import type { Colour, Paint } from './paints.ts';
+import type { Colour, Effect, Paint } from './paints.ts';
+
+interface Shadow {
+  readonly radius: number;
+  readonly spread: number;
+  readonly offset: { readonly x: number; readonly y: number };
+  readonly color: Colour;
+}
 
 type Attributes = Readonly<Record<string, string | number | undefined>>;
 
@@ -9,7 +16,7 @@ const tag = (name: string, attributes: Attributes, content = ''): string => {
   return `<${name}${written.join('')}>${content}</${name}>`;
 };
 
-/** Nodes as a drawing, which Figma and other tools take from the clipboard as it is. It has no shadows. */
+/** Nodes as a drawing, which Figma and other tools take from the clipboard as it is. */
 export function svgOf(root: FigmaNode): string {
   const { width, height } = root;
   const defs: string[] = [];
@@ -26,7 +33,33 @@ function draw(node: FigmaNode, defs: string[]): string {
   const place = { transform: `translate(${x} ${y})${angle ? turn : ''}`, opacity: node.opacity as number | undefined };
   const inside = children.map((child) => draw(child, defs)).join('');
   const picture = typeof node.imageData === 'string' ? tag('image', { href: node.imageData, width, height }) : '';
-  return tag('g', { id: node.name, ...place }, (picture || shapeOf(node, defs)) + inside);
+  const own = typeof node.drawing === 'string' ? node.drawing : picture || shapeOf(node, defs);
+  const filter = own && shadowOf(node, defs);
+  return tag('g', { id: node.name, ...place }, (filter ? tag('g', { filter }, own) : own) + inside);
+}
+
+/** In the steps by which Figma knows that a filter is a shadow. */
+function shadowOf({ effects, width, height }: FigmaNode, defs: string[]): string | undefined {
+  const shadows = ((effects ?? []) as (Effect & Shadow)[]).filter(({ type }) => type === 'DROP_SHADOW');
+  if (shadows.length === 0) return undefined;
+  const reach = Math.max(...shadows.map(({ radius, spread, offset: { x, y } }) => radius + spread + Math.max(Math.abs(x), Math.abs(y))));
+  const steps = shadows.map(({ radius, spread, offset, color: { r, g, b, a = 1 } }, index) =>
+    [
+      tag('feColorMatrix', { in: 'SourceAlpha', type: 'matrix', values: '0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 127 0', result: 'hardAlpha' }),
+      spread > 0 ? tag('feMorphology', { radius: spread, operator: 'dilate', in: 'SourceAlpha' }) : '',
+      tag('feOffset', { dx: offset.x, dy: offset.y }),
+      tag('feGaussianBlur', { stdDeviation: radius / 2 }),
+      tag('feComposite', { in2: 'hardAlpha', operator: 'out' }),
+      tag('feColorMatrix', { type: 'matrix', values: `0 0 0 0 ${r} 0 0 0 0 ${g} 0 0 0 0 ${b} 0 0 0 ${a} 0` }),
+      tag('feBlend', { mode: 'normal', in2: index ? `shadow${index - 1}` : 'ground', result: `shadow${index}` }),
+    ].join(''),
+  );
+  const id = `shadow-${defs.length + 1}`;
+  const area = { x: -reach, y: -reach, width: width + 2 * reach, height: height + 2 * reach, filterUnits: 'userSpaceOnUse' };
+  const ground = tag('feFlood', { 'flood-opacity': 0, result: 'ground' });
+  const shape = tag('feBlend', { mode: 'normal', in: 'SourceGraphic', in2: `shadow${shadows.length - 1}`, result: 'shape' });
+  defs.push(tag('filter', { id, ...area, 'color-interpolation-filters': 'sRGB' }, ground + steps.join('') + shape));
+  return `url(#${id})`;
 }
 
 function shapeOf(node: FigmaNode, defs: string[]): string {

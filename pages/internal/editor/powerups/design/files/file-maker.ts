@@ -14,6 +14,10 @@ export interface SvgOptions {
   readonly transparent?: boolean;
   readonly scale?: number;
   readonly title?: string;
+  /** Begins the ids in it, for a drawing that holds several. */
+  readonly prefix?: string;
+  /** False for a program that has fonts of its own. */
+  readonly hasFonts?: boolean;
 }
 
 export interface MadeSvg {
@@ -24,11 +28,12 @@ export interface MadeSvg {
 }
 
 /** A page as a picture of its own, with its fonts and pictures in it. */
-export async function makeSvg(page: DesignPage, { transparent = false, scale = 1, title = '' }: SvgOptions = {}): Promise<MadeSvg> {
+export async function makeSvg(page: DesignPage, options: SvgOptions = {}): Promise<MadeSvg> {
+  const { transparent = false, scale = 1, title = '', prefix = 'x', hasFonts = true } = options;
   const { bgImg, ...rest } = page;
   const shown: DesignPage = transparent ? { ...rest, bg: 'none' } : page;
-  const [css, { map, missing }] = await Promise.all([fontCss(shown), images(shown), loadAssets(shown)]);
-  return { svg: String(render(shown, { scale, title, fontCss: css, fontLinks: false, previews: map, prefix: 'x' })), missing };
+  const [css, { map, missing }] = await Promise.all([hasFonts ? fontCss(shown) : '', images(shown), loadAssets(shown)]);
+  return { svg: String(render(shown, { scale, title, fontCss: css, fontLinks: false, previews: map, prefix })), missing };
 }
 
 /** All pictures of these pages, by their stored addresses, as addresses that hold them. */

@@ -116,10 +116,12 @@ export class ThemesPanel {
     this.wear(section, theme);
   }
 
-  /** Only what the section owns changes: others may have done something else to these elements meanwhile. */
+  /** Only what the section owns changes, and colours that could not be read with it: others may have done something else to these elements meanwhile. */
   private wear({ owns }: ThemeSection, { els }: Theme): void {
     const fields = els.map((element, index): ElementFields => {
-      const own = Object.fromEntries(owns.map((key) => [key, Reflect.get(element, key)]));
+      const isReadAnew = (key: string) => !isAlike(element, this.drawn?.selected[index], key);
+      const keys = [...owns, ...['color', 'stroke'].filter((key) => !owns.includes(key) && isReadAnew(key))];
+      const own = Object.fromEntries(keys.map((key) => [key, Reflect.get(element, key)]));
       const dy = element.y - (this.drawn?.selected[index]?.y ?? element.y);
       return { id: element.id, ...own, ...(element.type === 'text' && { h: element.h, dy }) };
     });

@@ -47,7 +47,7 @@ export const kinds = {
       color: isLarge(element) ? accents[0] : ink,
     }));
     const styled = themesOf<TextStyle>(els, ['stroke', 'hollow', 'bg', 'echo', 'shadow'], ({ set }, element) =>
-      isText(element) ? set(element.size) : {},
+      isText(element) ? set(element.size, element.color) : {},
     );
     return [
       fontSection(els),
@@ -214,22 +214,25 @@ const grades: readonly Grade[] = [
 ];
 
 interface TextStyle extends Named {
-  set(size: number): Fields;
+  set(size: number, color: string): Fields;
 }
+
+/** Behind or around letters: the first for dark ones, the second for light ones. */
+const against = (color: string, pale: string, deep: string) => (contrast(color, pale) >= contrast(color, deep) ? pale : deep);
 
 const textStyles: readonly TextStyle[] = [
   { name: 'Plain', set: () => ({}) },
-  { name: 'Marker', set: (size) => ({ bg: { color: '#ffe066', pad: 0.12 * size, radius: 0 } }) },
-  { name: 'Badge', set: (size) => ({ bg: { color: '#f1f5f9', pad: 0.3 * size, radius: 0.5 * size } }) },
+  { name: 'Marker', set: (size, color) => ({ bg: { color: against(color, '#ffe066', '#4338ca'), pad: 0.12 * size, radius: 0 } }) },
+  { name: 'Badge', set: (size, color) => ({ bg: { color: against(color, '#f1f5f9', '#1e293b'), pad: 0.3 * size, radius: 0.5 * size } }) },
   {
     name: 'Outlined',
-    set: (size) => ({
-      stroke: { color: '#ffffff', w: Math.max(1, 0.08 * size) },
+    set: (size, color) => ({
+      stroke: { color: against(color, '#ffffff', '#111111'), w: Math.max(1, 0.08 * size) },
       shadow: { x: 0, y: 0.04 * size, blur: 0.12 * size, color: '#000000', op: 0.35 },
     }),
   },
-  { name: 'Hollow', set: (size) => ({ stroke: { color: '#111111', w: Math.max(1, 0.035 * size) }, hollow: true }) },
-  { name: 'Echo', set: (size) => ({ echo: { x: 0.06 * size, y: 0.06 * size, color: '#cbd5e1' } }) },
+  { name: 'Hollow', set: (size, color) => ({ stroke: { color, w: Math.max(1, 0.035 * size) }, hollow: true }) },
+  { name: 'Echo', set: (size, color) => ({ echo: { x: 0.06 * size, y: 0.06 * size, color: against(color, '#cbd5e1', '#475569') } }) },
   { name: 'Lifted', set: (size) => ({ shadow: { x: 0, y: 0.08 * size, blur: 0.2 * size, color: '#000000', op: 0.35 } }) },
   { name: 'Neon', set: (size) => ({ shadow: { x: 0, y: 0, blur: 0.5 * size, color: '#e879f9', op: 0.9 } }) },
 ];

@@ -8,7 +8,7 @@ type Elements = readonly DesignElement[];
 /** The themes of elements where they stand: letters that would be lost on what lies behind them are lighter or darker. */
 export const sectionsOn = (page: DesignPage, selected: Elements): ThemeSection[] =>
   sectionsFor(selected).map((section) =>
-    section.owns.includes('color')
+    section.owns.some((key) => key === 'color' || key === 'bg')
       ? { ...section, themes: section.themes.map((theme) => ({ ...theme, els: legible(page, theme.els) })) }
       : section,
   );
@@ -19,7 +19,10 @@ function legible(page: DesignPage, themed: Elements): DesignElement[] {
   return themed.map((element) => {
     if (element.type !== 'text' && element.type !== 'icon' && element.type !== 'chart') return element;
     const grounds = backdropOf({ els, bg: page.bg }, els.indexOf(element));
-    return grounds ? { ...element, color: toneOn(grounds, element.color, neededContrast(element)) } : element;
+    const color = grounds ? toneOn(grounds, element.color, neededContrast(element)) : element.color;
+    const isHollow = element.type === 'text' && element.hollow && element.stroke;
+    // Of hollow letters one sees their edge alone.
+    return { ...element, color, ...(isHollow && { stroke: { ...isHollow, color } }) };
   });
 }
 

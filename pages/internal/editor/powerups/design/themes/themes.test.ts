@@ -1,6 +1,6 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, cleanEl, type DesignElement, pageOf } from '#contract/powerups/design.ts';
+import { changes, cleanDoc, cleanEl, type DesignElement, type ElementOf, pageOf } from '#contract/powerups/design.ts';
 import { kinds, sectionsFor } from './kinds.ts';
 import { sectionsOn } from './on-page.ts';
 import { PALETTES, paint, roleOf } from './palettes.ts';
@@ -141,6 +141,24 @@ test.each(['#111827', '#1c7ce2', '#ffffff', '#fde68a'])('no theme makes words va
   const contrasts = colors?.themes.map(({ els }) => leastContrast(Reflect.get(els[0] ?? {}, 'color'), [bg])) ?? [];
   expect(contrasts.length).toBeGreaterThan(5);
   expect(Math.min(...contrasts)).toBeGreaterThanOrEqual(3);
+});
+
+/** What one sees of letters, and on what. */
+function seenOf(text: ElementOf<'text'>, page: string): [letters: string, ground: string] {
+  return [text.hollow ? (text.stroke?.color ?? '') : text.color, text.bg?.color ?? page];
+}
+
+test.each(['#111827', '#ffffff', '#fde68a'])('no effect hides words in any colour on a page in %s, nor the loss of their plate', (bg) => {
+  for (const color of ['#ffffff', '#111111', '#fde047', '#1d4ed8'])
+    for (const plate of [undefined, { color: '#0f172a', pad: 10, radius: 0 }]) {
+      const title = make({ type: 'text', text: 'Sale', size: 90, color, bg: plate });
+      const effects = sectionsOn({ id: 'p', w: 1080, h: 1080, bg, els: [title] }, [title]).find(({ id }) => id === 'th-style');
+      expect(effects?.themes.length).toBeGreaterThan(5);
+      for (const { name, els } of effects?.themes ?? []) {
+        const [letters, ground] = seenOf(els[0] as ElementOf<'text'>, bg);
+        expect(leastContrast(letters, [ground]), `${name}, ${color}`).toBeGreaterThanOrEqual(3);
+      }
+    }
 });
 
 test('all that is called a colour belongs to letters and lines, and the stops of a gradient do not', () => {

@@ -52,12 +52,15 @@ const formats: readonly Format[] = [
   },
   {
     label: 'Figma',
-    hint: 'Frames, texts and shapes',
+    hint: 'A drawing to paste right onto a page',
     icon: 'brand-figma',
-    async make(wireframe) {
-      const made = await (await wireframe.editor.use('exportController'))?.figmaTextOf(wireframe);
-      return made && { label: this.label, help: 'figma', content: made.text, clipboardOnly: true, missing: made.missing };
-    },
+    make: (wireframe) => forFigma(wireframe, 'Figma', 'figma', true),
+  },
+  {
+    label: 'Figma plugin',
+    hint: 'Frames, texts and shapes as JSON',
+    icon: 'code',
+    make: (wireframe) => forFigma(wireframe, 'Figma plugin', 'figmaPlugin', false),
   },
   {
     label: 'Outline',
@@ -79,11 +82,17 @@ const formats: readonly Format[] = [
   },
 ];
 
+async function forFigma(wireframe: QZ_Wireframe_ID, label: string, help: Help, isSVG: boolean): Promise<Output | undefined> {
+  const made = await (await wireframe.editor.use('exportController'))?.figmaTextOf(wireframe, isSVG);
+  return made && { label, help, content: made.text, clipboardOnly: true, missing: made.missing };
+}
+
 const paste = () => html`<kbd>${/Mac|iPhone|iPad/.test(navigator.platform) ? '⌘V' : 'Ctrl+V'}</kbd>`;
 
 const helps = {
   editor: () => html`Open a page of a wireframe project and press ${paste()}. Each widget becomes a component there.`,
-  figma: () => html`Open a Figma plugin that reads nodes as JSON, and press ${paste()} there.`,
+  figma: () => html`Open a page in Figma and press ${paste()}. Its words, boxes and lines can be edited there.`,
+  figmaPlugin: () => html`Open a Figma plugin that reads nodes as JSON, and press ${paste()} there.`,
   prompt: () => html`Press ${paste()} in a tool that builds applications from a description.`,
 } as const;
 type Help = keyof typeof helps;
