@@ -1,5 +1,6 @@
 import { colorThumb } from '../../components/library/color-thumb.ts';
 import type { LibraryItem, LibraryProvider } from '../../components/library/LibraryProvider.ts';
+import { sought } from '../../components/library/sought.ts';
 import type { Design } from './Design.ts';
 import { getIcons } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
@@ -58,16 +59,18 @@ export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryPr
     if (tab === 'colours') return { items: cards };
     if (allPacks || pack === 'icons') await getIcons();
     if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
-    const words = query.toLowerCase();
-    const isCalled = ({ label }: { readonly label: string }) => label.toLowerCase().includes(words);
+    const words = sought(query);
+    const isCalled = (name: string) => name.toLowerCase().includes(words);
     const isTagged = ({ tags = '' }: Piece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
-    const found = packs.map(({ name, items }) => {
-      const named = items.filter(isCalled);
-      // Whoever looks for charts finds all of them, and first what is called so.
-      const isPack = name.toLowerCase().includes(words) && name !== 'Icons';
-      const others = items.filter((item) => !isCalled(item) && (isPack || isTagged(item)));
-      return listed([...named, ...others], name);
-    });
+    // Whoever looks for charts finds all of them, and first what is called so. Of icons there are too many to begin with.
+    const rank = ({ id, name }: Pack) => (id === 'icons' ? 2 : isCalled(name) ? 0 : 1);
+    const found = packs
+      .toSorted((one, other) => rank(one) - rank(other))
+      .map((pack) => {
+        const named = pack.items.filter(({ label }) => isCalled(label));
+        const others = pack.items.filter((item) => !isCalled(item.label) && (rank(pack) === 0 || isTagged(item)));
+        return listed([...named, ...others], pack.name);
+      });
     return { items: (await Promise.all(found)).flat() };
   },
   place(comp, payload, at) {

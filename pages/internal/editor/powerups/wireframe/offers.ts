@@ -1,4 +1,5 @@
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
+import { sought } from '../../components/library/sought.ts';
 import { catalog, commonWidgets, type Item } from './drawing/catalogue.ts';
 import { namesOfIcon, namesOfWidget } from './drawing/further-names.ts';
 import { iconNames, iconSvg } from './drawing/icons.ts';
@@ -35,7 +36,7 @@ export const iconItems = (): WidgetItem[] =>
 
 /** By their names, also those that others use for them, and by kinds and categories. */
 export function findItems(items: readonly WidgetItem[], search: string): readonly WidgetItem[] {
-  const words = search.trim().toLowerCase();
+  const words = sought(search);
   return words
     ? items.filter(({ label, group, payload }) => `${label} ${payload.key} ${group} ${furtherNames(payload)}`.toLowerCase().includes(words))
     : items;

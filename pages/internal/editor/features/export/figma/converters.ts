@@ -66,7 +66,10 @@ const table: [types: string[], converter: Converter][] = [
 ];
 
 /** What has no nodes of its own, such as a table, shows there as a picture. */
-export const isConverted = ({ NAME }: QZ_Component): boolean => converters.has(NAME.replace(/^QZ_/, ''));
+export function isConverted({ NAME }: QZ_Component): boolean {
+  const type = NAME.replace(/^QZ_/, '');
+  return converters.has(type) || labelledShapes.test(type);
+}
 
 const converters = new Map(table.flatMap(([types, converter]) => types.map((type) => [type, converter] as const)));
 

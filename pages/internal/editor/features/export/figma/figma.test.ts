@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { createComponent, loadKinds } from '#editor/model/saved/load-page.ts';
 import { parseMarkup } from '#editor/model/saved/markup.ts';
 import { openTestEditor } from '#editor/testing/openTestEditor.ts';
@@ -123,10 +124,17 @@ test('the page goes to the clipboard in one frame, and to the user when that ref
   });
 });
 
-test('as SVG a page brings its labelled boxes with their words, and what stands on its master', async () => {
-  const box = (type: string, eid: string, text: string) =>
-    `<component type="Page"><children><component type="QZ_${type}" eid="${eid}" cid="${eid}" x="20" y="10" w="200" h="60"><settings><property name="text" type="String">${text}</property></settings></component></children></component>`;
-  const pages = { first: box('Rectangle2', 'r', 'Pay &amp;amp; go'), m: box('Text', 't', 'Our shop') };
+test('as SVG a page brings its labelled boxes with their words and shadows, its designs, and what stands on its master', async () => {
+  const property = (name: string, value: string) => `<property name="${name}" type="String">${value}</property>`;
+  const box = (type: string, eid: string, ...values: string[]) =>
+    `<component type="QZ_${type}" eid="${eid}" cid="${eid}" x="20" y="10" w="200" h="60"><settings>${values.join('')}</settings></component>`;
+  const pageOf = (...boxes: string[]) => `<component type="Page"><children>${boxes.join('')}</children></component>`;
+  const designData = encodeDocument({ pages: [{ w: 200, h: 32, els: [{ type: 'text', text: 'Fair' }] }] });
+  const button = box('Rectangle2', 'r', property('text', 'Pay &amp;amp; go'), property('shadowType', 'bottom'));
+  const pages = {
+    first: pageOf(button, box('Design_ID', 'd', property('designData', designData))),
+    m: pageOf(box('Text', 't', property('text', 'Our shop'))),
+  };
   const entries = '<page eid="first" pageName="First" masterPage="m"></page><page eid="m" pageName="m"></page>';
   const { editor } = await openTestEditor(pages, `<qzproject>${entries}</qzproject>`);
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
@@ -136,5 +144,7 @@ test('as SVG a page brings its labelled boxes with their words, and what stands 
   await expect.poll(() => write.mock.calls.length).toBe(1);
   const drawing = new DOMParser().parseFromString(String(write.mock.calls[0]?.[0]), 'image/svg+xml');
   expect(drawing.documentElement.localName).toBe('svg');
-  expect([...drawing.querySelectorAll('text')].map(({ textContent }) => textContent)).toEqual(['Our shop', 'Pay & go']);
+  expect([...drawing.querySelectorAll('text')].map(({ textContent }) => textContent)).toEqual(['Our shop', 'Pay & go', 'Fair']);
+  const shadow = drawing.querySelector('[filter]')?.getAttribute('filter')?.slice(5, -1);
+  expect(drawing.querySelector(`filter[id="${shadow}"] feGaussianBlur`)).not.toBeNull();
 });

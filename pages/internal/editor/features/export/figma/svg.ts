@@ -35,7 +35,22 @@ function draw(node: FigmaNode, defs: string[]): string {
   const picture = typeof node.imageData === 'string' ? tag('image', { href: node.imageData, width, height }) : '';
   const own = typeof node.drawing === 'string' ? node.drawing : picture || shapeOf(node, defs);
   const filter = own && shadowOf(node, defs);
-  return tag('g', { id: node.name, ...place }, (filter ? tag('g', { filter }, own) : own) + inside);
+  const clip = node.clipsContent === true && children.some((child) => sticksOut(child, node)) ? clipOf(node, defs) : undefined;
+  return tag(
+    'g',
+    { id: node.name, ...place },
+    (filter ? tag('g', { filter }, own) : own) + (clip ? tag('g', { 'clip-path': clip }, inside) : inside),
+  );
+}
+
+/** Texts may be a little larger than their letters. */
+const sticksOut = ({ type, x, y, width, height }: FigmaNode, around: FigmaNode) =>
+  type !== 'TEXT' && (x < -1 || y < -1 || x + width > around.width + 1 || y + height > around.height + 1);
+
+function clipOf({ width, height }: FigmaNode, defs: string[]): string {
+  const id = `clip-${defs.length + 1}`;
+  defs.push(tag('clipPath', { id }, tag('rect', { width, height })));
+  return `url(#${id})`;
 }
 
 /** In the steps by which Figma knows that a filter is a shadow. */
@@ -46,7 +61,7 @@ function shadowOf({ effects, width, height }: FigmaNode, defs: string[]): string
   const steps = shadows.map(({ radius, spread, offset, color: { r, g, b, a = 1 } }, index) =>
     [
       tag('feColorMatrix', { in: 'SourceAlpha', type: 'matrix', values: '0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 127 0', result: 'hardAlpha' }),
-      spread > 0 ? tag('feMorphology', { radius: spread, operator: 'dilate', in: 'SourceAlpha' }) : '',
+      spread ? tag('feMorphology', { radius: Math.abs(spread), operator: spread > 0 ? 'dilate' : 'erode', in: 'SourceAlpha' }) : '',
       tag('feOffset', { dx: offset.x, dy: offset.y }),
       tag('feGaussianBlur', { stdDeviation: radius / 2 }),
       tag('feComposite', { in2: 'hardAlpha', operator: 'out' }),

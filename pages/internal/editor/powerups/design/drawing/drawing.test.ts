@@ -271,6 +271,8 @@ test('a chart names its series and shows what it can of any data', () => {
     { label: 'B', value: [] },
   ];
   expect(parsed(chartSvg(element('chart', { kind: 'grouped', data, w: 300 }))).textContent).toMatch('Series 1Series 2');
+  // The blue of the library has no other blue beside it.
+  expect(chartSvg(element('chart', { kind: 'column', colors: ['#1668c7'], data, w: 300 }))).toMatch('#f97316');
   const kinds = [
     'bar',
     'column',

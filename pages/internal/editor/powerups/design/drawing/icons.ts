@@ -1,4 +1,5 @@
 import type { ElementOf } from '#contract/powerups/design.ts';
+import { sought } from '#editor/components/library/sought.ts';
 import { LoadedOnce } from './LoadedOnce.ts';
 import { join, type Markup, none, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
@@ -40,7 +41,7 @@ export const iconTags = (slug: string): string => set.value?.[slug]?.t ?? '';
 
 /** Those that are called so, and then those with such a tag; without a word all. */
 export function findIcons(text: string): string[] {
-  const words = text.trim().toLowerCase();
+  const words = sought(text);
   const name = words.replaceAll(/\s+/g, '-');
   const isTagged = (each: string) => !each.includes(name) && ` ${iconTags(each).toLowerCase()}`.includes(` ${words}`);
   const all = iconNames();

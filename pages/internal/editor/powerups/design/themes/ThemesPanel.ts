@@ -120,7 +120,7 @@ export class ThemesPanel {
   private wear({ owns }: ThemeSection, { els }: Theme): void {
     const fields = els.map((element, index): ElementFields => {
       const isReadAnew = (key: string) => !isAlike(element, this.drawn?.selected[index], key);
-      const keys = [...owns, ...['color', 'stroke'].filter((key) => !owns.includes(key) && isReadAnew(key))];
+      const keys = [...owns, ...['color', 'accent', 'stroke'].filter((key) => !owns.includes(key) && isReadAnew(key))];
       const own = Object.fromEntries(keys.map((key) => [key, Reflect.get(element, key)]));
       const dy = element.y - (this.drawn?.selected[index]?.y ?? element.y);
       return { id: element.id, ...own, ...(element.type === 'text' && { h: element.h, dy }) };

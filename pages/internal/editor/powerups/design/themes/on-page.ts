@@ -19,10 +19,13 @@ function legible(page: DesignPage, themed: Elements): DesignElement[] {
   return themed.map((element) => {
     if (element.type !== 'text' && element.type !== 'icon' && element.type !== 'chart') return element;
     const grounds = backdropOf({ els, bg: page.bg }, els.indexOf(element));
-    const color = grounds ? toneOn(grounds, element.color, neededContrast(element)) : element.color;
-    const isHollow = element.type === 'text' && element.hollow && element.stroke;
+    if (!grounds) return element;
+    const toned = (color: string) => toneOn(grounds, color, neededContrast(element));
+    const color = toned(element.color);
+    if (element.type !== 'text') return { ...element, color };
+    const { accent, hollow, stroke } = element;
     // Of hollow letters one sees their edge alone.
-    return { ...element, color, ...(isHollow && { stroke: { ...isHollow, color } }) };
+    return { ...element, color, ...(accent && { accent: toned(accent) }), ...(hollow && stroke && { stroke: { ...stroke, color } }) };
   });
 }
 

@@ -151,12 +151,14 @@ function seenOf(text: ElementOf<'text'>, page: string): [letters: string, ground
 test.each(['#111827', '#ffffff', '#fde68a'])('no effect hides words in any colour on a page in %s, nor the loss of their plate', (bg) => {
   for (const color of ['#ffffff', '#111111', '#fde047', '#1d4ed8'])
     for (const plate of [undefined, { color: '#0f172a', pad: 10, radius: 0 }]) {
-      const title = make({ type: 'text', text: 'Sale', size: 90, color, bg: plate });
+      const title = make({ type: 'text', text: 'Sale ==now==', size: 90, color, bg: plate, accent: '#fbbf24' });
       const effects = sectionsOn({ id: 'p', w: 1080, h: 1080, bg, els: [title] }, [title]).find(({ id }) => id === 'th-style');
       expect(effects?.themes.length).toBeGreaterThan(5);
       for (const { name, els } of effects?.themes ?? []) {
-        const [letters, ground] = seenOf(els[0] as ElementOf<'text'>, bg);
-        expect(leastContrast(letters, [ground]), `${name}, ${color}`).toBeGreaterThanOrEqual(3);
+        const [text] = els as [ElementOf<'text'>];
+        const [letters, ground] = seenOf(text, bg);
+        for (const shown of [letters, text.accent ?? ''])
+          expect(leastContrast(shown, [ground]), `${name}, ${color}`).toBeGreaterThanOrEqual(3);
       }
     }
 });

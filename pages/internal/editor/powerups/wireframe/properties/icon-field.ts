@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
 import type { Property } from '#common/widgets/fields/property.ts';
+import { sought } from '#editor/components/library/sought.ts';
 import { pickIcon } from '../../stage/pick-icon.ts';
 import { namesOfIcon } from '../drawing/further-names.ts';
 import { iconNames, iconSvg } from '../drawing/icons.ts';
@@ -20,6 +21,6 @@ export function iconField(label: string, { value, write }: Property<string>, isS
 }
 
 function find(text: string): readonly string[] {
-  const words = text.trim().toLowerCase();
+  const words = sought(text);
   return ['', ...iconNames].filter((name) => namesOfIcon(name).includes(words));
 }

@@ -1,4 +1,4 @@
-import type { ElementOf } from '#contract/powerups/design.ts';
+import { type ElementOf, hex6 } from '#contract/powerups/design.ts';
 import { join, type Markup, none, path, tag } from '../markup.ts';
 import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
 import { measure } from '../text/measure.ts';
@@ -15,12 +15,21 @@ export const colorAt = (chart: Chart, index: number): string => colorsOf(chart)[
 /** Those that have a colour for each series, and not for each label. */
 const isBySeries = ({ kind }: Chart) => /^(bar|column|area|grouped|stacked|radar)$/.test(kind);
 
+const channelsOf = (color: string) => [1, 3, 5].map((at) => Number.parseInt(hex6(color).slice(at, at + 2) || '0', 16));
+
+/** Two blues that one takes for the same. */
+function isNear(one: string, other: string): boolean {
+  const others = channelsOf(other);
+  return Math.hypot(...channelsOf(one).map((channel, index) => channel - (others[index] ?? 0))) < 60;
+}
+
 /** Series that were given no colour of their own take one that no other has. */
 export function colorsOf(chart: Chart): readonly string[] {
   const { colors = palette } = chart;
   const missing = isBySeries(chart) ? seriesCount(chart) - colors.length : 0;
   if (missing <= 0) return colors;
-  const others = palette.filter((color) => !colors.includes(color));
+  const free = palette.filter((color) => !colors.some((each) => isNear(each, color)));
+  const others = free.length > 0 ? free : palette;
   return [...colors, ...Array.from({ length: missing }, (_, index) => others[index % others.length] as string)];
 }
 

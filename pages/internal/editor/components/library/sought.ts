@@ -1,0 +1,6 @@
+/** What a search looks for, wherever it stands in a name: who types "buttons" also means "Button". */
+export const sought = (text: string): string =>
+  text
+    .trim()
+    .toLowerCase()
+    .replace(/(?<=\w{3})s$/, '');
