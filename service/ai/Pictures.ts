@@ -5,8 +5,8 @@ import { listModels, type Settings } from './servers.ts';
 
 export interface DrawRequest {
   readonly words: string;
-  /** One that is to be changed. */
-  readonly picture?: Uint8Array | undefined;
+  /** One that is to be changed, or drawings of those who are in it. */
+  readonly pictures?: readonly Uint8Array[];
   /** One that the server lists; without it that of the settings, else the first. */
   readonly model?: string | undefined;
   readonly signal: AbortSignal;
@@ -33,7 +33,7 @@ export class Pictures {
     return address.replace(/\/+$/, '');
   }
 
-  async draw({ words, picture, model, signal }: DrawRequest): Promise<Drawn> {
+  async draw({ words, pictures = [], model, signal }: DrawRequest): Promise<Drawn> {
     const { QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
     const baseURL = this.require();
     const models = (await listModels(baseURL, AbortSignal.any([signal, AbortSignal.timeout(10_000)]), apiKey)) ?? [];
@@ -43,14 +43,14 @@ export class Pictures {
     try {
       const { image } = await generateImage({
         model: createOpenAICompatible({ name: 'pictures', baseURL, apiKey }).imageModel(name),
-        prompt: picture ? { text: words, images: [picture] } : words,
+        prompt: pictures.length > 0 ? { text: words, images: [...pictures] } : words,
         abortSignal: signal,
         maxRetries: 1,
       });
       return { content: image.uint8Array, type: image.mediaType };
     } catch (error) {
       if (signal.aborted || !isOfServer(error)) throw error;
-      throw new Refusal(sentenceForPictures(error, picture !== undefined), 502);
+      throw new Refusal(sentenceForPictures(error, pictures.length > 0), 502);
     }
   }
 }

@@ -50,7 +50,7 @@ export async function removeBackground(caller: Caller, project: ProjectRecord, i
   const signal = AbortSignal.timeout(patience);
   const drawn = await caller.service
     .use(Credits)
-    .spend(caller.user.username, async () => pictures.draw({ words, picture: before.picture, signal }));
+    .spend(caller.user.username, async () => pictures.draw({ words, pictures: [before.picture], signal }));
   const cut = await withPicture(caller.user, async () => {
     const { isOpaque } = await sharp(drawn.content).stats();
     // In the size of the original it stands where that did.

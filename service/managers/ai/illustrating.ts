@@ -126,13 +126,14 @@ export async function fillDesign(asking: Writing): Promise<Fields> {
   const empty = els.filter((element) => element.type === 'image').filter(({ src, hidden, lock }) => !src && !hidden && !lock);
   const told = ({ prompt, name }: (typeof empty)[number]) => {
     const shows = prompt || name || [heading, title].filter(Boolean).join(', ') || 'A picture that suits a design';
-    const cast = look?.cast?.map(({ id, description }) => `${id}: ${description}`) ?? [];
+    // Whoever is described is drawn.
+    const cast = look?.cast?.flatMap(({ id, description }) => (isIn(shows, id) ? `${id}: ${description}` : [])) ?? [];
     const how = [wish, look?.style && `Style: ${look.style}`, ...cast, 'No letters in the picture'].filter(Boolean).join('. ');
     return { shows, how };
   };
   const said = empty.map((slot) => ({ id: slot.id, ...told(slot) }));
   const cast = asking.desk ? [] : await drawCast(asking, look, said);
-  const slots = said.map((slot) => ({ ...slot, like: cast.find(({ id }) => isIn(slot, id))?.ref }));
+  const slots = said.map((slot) => ({ ...slot, drawings: cast.flatMap(({ id, ref }) => (isIn(slot.shows, id) ? ref : [])) }));
   const { drawn, problem } = await drawEach(asking, slots, 'This design has no empty pictures.');
   return { generateddesign: JSON.stringify({ pictures: drawn, ...(cast.length > 0 && { cast }) }), ...problem };
 }
@@ -141,7 +142,7 @@ export async function fillDesign(asking: Writing): Promise<Fields> {
 async function drawCast(asking: Asking, look: Look | undefined, slots: readonly Slot[]) {
   const cast = [];
   for (const { id, description, ref } of look?.cast ?? []) {
-    if (!slots.some((slot) => isIn(slot, id))) continue;
+    if (!slots.some(({ shows }) => isIn(shows, id))) continue;
     const how = ['Alone and whole, on a plain white ground. No letters in the picture', look?.style && `Style: ${look.style}`];
     const { reqid, imagemodeltype } = asking.data;
     const data = { reqid, imagemodeltype, prompt: description, instructions: how.filter(Boolean).join('. ') };
@@ -150,15 +151,15 @@ async function drawCast(asking: Asking, look: Look | undefined, slots: readonly 
   return cast;
 }
 
-const isIn = ({ shows }: Slot, id: string) => new RegExp(`\\b${id.replaceAll(/\W/g, '.')}\\b`, 'i').test(shows);
+const isIn = (shows: string, id: string) => new RegExp(`\\b${id.replaceAll(/\W/g, '.')}\\b`, 'i').test(shows);
 
 interface Slot {
   readonly id: string;
   /** The picture is named by it. */
   readonly shows: string;
   readonly how?: string;
-  /** The address of a drawing of who shows in it. */
-  readonly like?: string | undefined;
+  /** Their addresses: one of each who shows in it. */
+  readonly drawings?: readonly string[];
 }
 
 /** Those that cannot be had are missing, as long as there is one. */
@@ -166,9 +167,9 @@ async function drawEach(asking: Writing, slots: readonly Slot[], none: string, m
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
-  for (const { id, shows, how, like } of slots.slice(0, most)) {
+  for (const { id, shows, how, drawings } of slots.slice(0, most)) {
     try {
-      drawn.push({ ...(await drawFor(asking, shows, how, like)), id });
+      drawn.push({ ...(await drawFor(asking, shows, how, drawings)), id });
     } catch (error) {
       asking.signal.throwIfAborted();
       failure = error;
@@ -220,11 +221,11 @@ const onlyTheFirst = (most: number) => `Only the first ${most} have got pictures
 
 const draw = async (asking: Writing, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
 
-function drawFor({ data, ...asking }: Writing, shows: string, instructions?: string, like?: string): Promise<Fields> {
+function drawFor({ data, ...asking }: Writing, shows: string, how = '', drawings: readonly string[] = []): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
-  const told = [instructions, like && 'Whoever is in the given picture looks the same here'].filter(Boolean).join('. ');
-  const drawn = like && { imageurl: like, isReference: true };
-  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(told && { instructions: told }), ...drawn } });
+  const given = drawings.length > 1 ? 'the given pictures' : 'the given picture';
+  const instructions = [how, drawings.length > 0 && `Whoever is in ${given} looks the same here`].filter(Boolean).join('. ');
+  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(instructions && { instructions }) } }, drawings);
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */

@@ -222,11 +222,18 @@ test('a wireframe gets its pictures with the screen or later, those that can be 
 });
 
 test('the empty pictures of a design are drawn in its look, and it is rendered with all that it says', async () => {
-  const look = { style: 'Soft watercolours', cast: [{ id: 'mo', description: 'A small brown dog' }] };
+  const look = {
+    style: 'Soft watercolours',
+    cast: [
+      { id: 'mo', description: 'A small brown dog' },
+      { id: 'zoe', description: 'A girl' },
+    ],
+  };
   const els = [
     { id: 'text', type: 'text', text: 'Dogs in the park', size: 60 },
     { id: 'one', type: 'image', prompt: 'Mo runs' },
     { id: 'two', type: 'image' },
+    { id: 'both', type: 'image', prompt: 'Zoe feeds Mo' },
     { id: 'there', type: 'image', src: 'https://quazel.example/a.png' },
     { id: 'locked', type: 'image', lock: true },
   ];
@@ -236,19 +243,25 @@ test('the empty pictures of a design are drawn in its look, and it is rendered w
   const size = { width: expect.any(Number), height: expect.any(Number) };
   const picture = (id: string) => ({ id, imageID: expect.stringMatching(/^[\w-]+$/), ...size });
   expect(JSON.parse(String(data?.generateddesign))).toEqual({
-    pictures: [picture('one'), picture('two')],
-    cast: [{ ...look.cast[0], ref: expect.stringMatching(/^http.*\/images\/[\w-]+$/) }],
+    pictures: [picture('one'), picture('two'), picture('both')],
+    cast: look.cast.map((member) => ({ ...member, ref: expect.stringMatching(/^http.*\/images\/[\w-]+$/) })),
   });
-  // Who comes back is drawn alone first, and the pictures are made of that.
-  const [alone = '', first = '', second = ''] = asked.slice(before).map(({ body }) => body);
-  expect(alone).toContain('A small brown dog');
-  for (const words of ['Mo runs', 'at night', 'Soft watercolours', 'A small brown dog']) expect(first).toContain(words);
-  expect(second).toContain('Dogs in the park, Sunday');
+  // Whoever comes back is drawn alone first, and the pictures in which they are are made of that.
+  const bodies = asked.slice(before).map(({ body }) => body);
+  const told = ['A small brown dog', 'A girl', 'Mo runs', 'at night', 'Soft watercolours', 'Dogs in the park, Sunday', 'Zoe feeds Mo'];
+  expect(bodies.map((body) => told.filter((words) => body.includes(words)))).toEqual([
+    ['A small brown dog', 'Soft watercolours'],
+    ['A girl', 'Soft watercolours'],
+    ['A small brown dog', 'Mo runs', 'at night', 'Soft watercolours'],
+    ['at night', 'Soft watercolours', 'Dogs in the park, Sunday'],
+    ['A small brown dog', 'A girl', 'at night', 'Soft watercolours', 'Zoe feeds Mo'],
+  ]);
+  expect(bodies.map((body) => body.match(/name="image/g)?.length ?? 0)).toEqual([0, 0, 1, 0, 2]);
   const names = (await images.list(ada.company, 'board')).map(({ name }) => name);
   expect(names).toEqual(expect.arrayContaining(['Mo runs.png', 'Dogs in the park, Sunday.png']));
   const designData = JSON.stringify({ pages: [{ els }] });
   await draw(ada, { prompt: '', designData, designTitle: 'Sunday' }, 'gendesignrender');
-  for (const words of ['\\"Dogs in the park\\"', 'Its pictures show: Mo runs.']) expect(asked.at(-1)?.body).toContain(words);
+  for (const words of ['\\"Dogs in the park\\"', 'Its pictures show: Mo runs; Zoe feeds Mo.']) expect(asked.at(-1)?.body).toContain(words);
 });
 
 test('one room of a floor plan is pictured from the inside, with what stands in it', async () => {

@@ -16,19 +16,20 @@ export const drawing = { needs: 'canUploadImage' } as const;
 /** In pixels: enough for a model to read what a picture shows. */
 const longestSide = 1024;
 
-/** Has a picture drawn, or the one at `imageurl` changed, and puts it into the library of the project. */
-export async function drawPicture(asking: Writing): Promise<Record<string, unknown>> {
+/** Has a picture drawn, or the one at `imageurl` changed, and puts it into the library of the project. `drawings` are of those who are in it. */
+export async function drawPicture(asking: Writing, drawings: readonly string[] = []): Promise<Record<string, unknown>> {
   if (asking.desk) return asking.desk.draw(asking.data);
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
   const { userPrompt: words = data.prompt, instructions, content: shown, imagemodeltype: model } = data;
   const picture = data.imageurl ? await readPicture(asking, data.imageurl) : undefined;
+  const pictures = picture ? [picture] : await Promise.all(drawings.map((address) => readPicture(asking, address)));
   const prompt = [words, shown, instructions].filter(Boolean).join('\n\n');
-  const { content, type } = await new Pictures().draw({ words: prompt, picture, model, signal });
+  const { content, type } = await new Pictures().draw({ words: prompt, pictures, model, signal });
   signal.throwIfAborted();
   const { imageID, width, height } = await store(caller, projectId, words, content, type);
   // Changed without another form, it stays in the box that it has.
-  const before = picture && !data.isReference && (await sizeOf(picture));
+  const before = picture && (await sizeOf(picture));
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 

@@ -43,7 +43,7 @@ export async function splitPicture(asking: Writing): Promise<SplitPicture> {
   let { width, height }: Size = await sharp(picture).metadata();
   const found: Part[] = [];
   for (const [index, { name, depth, words }] of parts.slice(0, most).entries()) {
-    const { content } = await pictures.draw({ words, picture, model: data.imagemodeltype, signal });
+    const { content } = await pictures.draw({ words, pictures: [picture], model: data.imagemodeltype, signal });
     signal.throwIfAborted();
     await withPicture(caller.user, async () => {
       const size: Size = await sharp(content).metadata();

@@ -236,7 +236,7 @@ export class ArtifactLibrary {
       '\n',
     );
     const picture = sourceImage ? Buffer.from(sourceImage.replace(/^data:[^,]*,/, ''), 'base64') : undefined;
-    const { content } = await new Pictures().draw({ words, picture, signal });
+    const { content } = await new Pictures().draw({ words, ...(picture && { pictures: [picture] }), signal });
     signal.throwIfAborted();
     const cover = await this.keepCover(caller, content);
     this.write({ ...this.change(caller.user, id), cover });

@@ -40,7 +40,7 @@ export class BoardPlan {
   }
 
   close(status = ''): void {
-    if (this.isDone) return;
+    if (this.isDone && (!status || status === this.status)) return;
     this.isDone = true;
     this.status = status;
     this.options.changed();

@@ -1,8 +1,12 @@
 import type { WindowCalls } from '#contract/ai/hands.ts';
+import { servedNames, thingOf } from '#contract/ai/things.ts';
 import type { Wanted } from '#editor/generating/batch/ask-for.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardActions } from '../assistant/BoardActions.ts';
 import type { PersonaChat } from './PersonaChat.ts';
+
+/** Whoever draws or plays it is no reader: what a persona minds when it writes would be seen in the picture. */
+const served: readonly (string | undefined)[] = servedNames.map((name) => thingOf(name).comp);
 
 /** What a persona does on the board. Its proposal has been taken, so nobody is asked again. */
 export class PersonaActions extends BoardActions<PersonaChat> {
@@ -12,7 +16,12 @@ export class PersonaActions extends BoardActions<PersonaChat> {
       ...calls,
       create: ({ items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.create(
-          items.map((item: Wanted) => ({ ...item, ...material, withPictures: item.withPictures === true && this.assistant.mayDraw })),
+          items.map((item: Wanted) => ({
+            ...item,
+            ...material,
+            ...(served.includes(thingOf(item.kind).comp) && { instructions: '' }),
+            withPictures: item.withPictures === true && this.assistant.mayDraw,
+          })),
           signal,
         ),
       show: ({ components }: WindowCalls['show']) => {
@@ -22,7 +31,8 @@ export class PersonaActions extends BoardActions<PersonaChat> {
       change: (wish: WindowCalls['change'], signal: AbortSignal) => {
         const named = (wish.cids ?? []).flatMap((cid) => this.assistant.editor.getComponentByCId(cid) ?? []);
         if (wish.cids) this.assistant.asked = named;
-        return calls.change?.(wish, signal);
+        const isServed = this.assistant.asked.every(({ NAME }) => served.includes(NAME));
+        return calls.change?.({ ...wish, ...(isServed && { instructions: '' }) }, signal);
       },
     };
   }
