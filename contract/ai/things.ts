@@ -356,15 +356,14 @@ export const things = {
 /** The name of anything that the AI makes. */
 export type MadeName = keyof typeof things;
 
-type Aside = { [Name in MadeName]: (typeof things)[Name] extends { readonly isAside: true } ? Name : never }[MadeName];
-
-/** The name of what Veka makes when she is asked. */
-export type ThingName = Exclude<MadeName, Aside>;
+/** The name of what comes onto the page when Veka is asked. */
+export type ThingName = Exclude<MadeName, 'text' | 'artifact'>;
 
 export const thingOf = (kind: MadeName): Thing => things[kind];
 
 export const madeNames = Object.keys(things) as MadeName[];
 
+/** Those that she is asked for in words. */
 export const thingNames = madeNames.filter((name): name is ThingName => !thingOf(name).isAside);
 
 /** What may stand in a plan, of which nobody has asked for each. */
@@ -375,5 +374,5 @@ export const servedNames = ['image', 'sound', 'clip', 'model3d'] as const satisf
 
 export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;
 
-/** What Veka makes for a skill of this output type. Nothing for one that leaves it open. */
-export const thingFor = (output: string): ThingName | undefined => thingNames.find((name) => outputOf(name) === output);
+/** What a skill of this output type makes. Nothing for one that leaves it open. */
+export const madeFor = (output: string): MadeName | undefined => madeNames.find((name) => outputOf(name) === output);

@@ -5,7 +5,7 @@ import { wantsOtherColour } from '#contract/ai/colour-wish.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
 import { addsTo, thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
-import { thingFor } from '#contract/ai/things.ts';
+import { madeFor } from '#contract/ai/things.ts';
 import type { ArtworkKind } from '#contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { Example } from '../Model.ts';
@@ -61,19 +61,15 @@ export class Hands {
     if (address) return this.showPictures(address);
     const artwork = canOffer && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
-    if (canOffer && can.includes('create') && applicationWanted.test(words)) {
-      if (this.query.inFile) return { answer: 'Small applications are stored by the service, so a local file cannot hold one.' };
-      return {
-        answer: 'I can build that as a small application that everybody here uses together.',
-        functions: [call('artifact', { brief: words })],
-      };
-    }
+    if (canOffer && can.includes('create') && applicationWanted.test(words)) return this.offerApplication(words);
     const { makes, reference, skipIntake } = this.query;
     if (!skipIntake && isQuestion.test(words)) return undefined;
     // "A larger chart" may be a change of what is selected, "a chart of these" is not.
     const [, into = ''] = (reference && /^\s*(?:please\s+)?(?:turn|convert|make)\b.*?\b(?:into|to)\s+(an?\s.+)/is.exec(words)) || [];
     const named = (!reference || into || /\b(?:of|for|about|from|with)\b/i.test(words)) && thingNamedIn(into || words);
-    const kind = !skipIntake && can.includes('create') && (named || (makes && !reference && thingFor(makes)));
+    const kind = !skipIntake && can.includes('create') && (named || (makes && !reference && madeFor(makes)));
+    if (kind === 'text') return undefined;
+    if (kind === 'artifact') return this.offerApplication(words);
     // Each screen of an application becomes a page, where there are pages.
     if (kind === 'screen' && !can.includes('plan') && productWanted.test(words)) return this.ways.create?.(words, content);
     if (kind) return this.create([{ kind, title: titleFor(words), brief: words }], content);
@@ -81,6 +77,14 @@ export class Hands {
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
     if (wanted === 'create' && mediumWanted.test(words)) return { answer: 'You can only look here, so I cannot make anything for you.' };
     return ['arrange', 'change'].includes(wanted) ? { answer: 'You can only look here, so I cannot change anything for you.' } : undefined;
+  }
+
+  private offerApplication(brief: string): Done {
+    if (this.query.inFile) return { answer: 'Small applications are stored by the service, so a local file cannot hold one.' };
+    return {
+      answer: 'I can build that as a small application that everybody here uses together.',
+      functions: [call('artifact', { brief })],
+    };
   }
 
   /** What cannot be meant is not offered to the model. */

@@ -218,7 +218,12 @@ test('with a skill what it makes is made at once, from the very words; a questio
   const skill = { makes: 'kanban', instructions: 'Four columns.' };
   const items = [{ kind: 'kanban', title: 'Our bakery opens', brief: 'Our bakery opens' }];
   expect(await ask('Our bakery opens', skill)).toMatchObject({ data: { functions: [{ name: 'create', result: { items } }] } });
+  const made = [{ ...items[0], kind: 'clip' }];
+  expect(await ask('Our bakery opens', { makes: 'clip' })).toMatchObject({
+    data: { functions: [{ name: 'create', result: { items: made } }] },
+  });
   expect(model.asked).toEqual([]);
+  expect(await ask('Our bakery opens', { makes: 'text' })).toMatchObject({ data: { answer: 'With a plan.' } });
   expect(await ask('How do I begin?', skill)).toMatchObject({ data: { answer: 'With a plan.' } });
   expect(prompt()).toContain('Four columns.');
 });
