@@ -116,7 +116,8 @@ const tools: Readonly<Record<string, BoardTool>> = {
   generate_media: tool({
     description: 'Has a sound, a filmed clip or a 3D model made and puts it onto the board. It takes minutes.',
     label: 'Making a file',
-    shape: z.object({ makes: z.enum(['sound', 'clip', 'model3d']), prompt: z.string().min(1) }),
+    // The user reads the first text beside the label.
+    shape: z.object({ prompt: z.string().min(1), makes: z.enum(['sound', 'clip', 'model3d']) }),
     isOnline: true,
     run: ({ board, signal }, { makes, prompt }) => board.call('server-gen', { label: thingOf(makes).label, prompt, makes }, signal),
   }),

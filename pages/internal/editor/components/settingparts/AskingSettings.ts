@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import { textArea } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 interface Job {
@@ -10,26 +11,30 @@ interface Job {
   readonly ending: AbortController;
 }
 
-/** What the AI is doing, by the component that it was asked about: it goes on while others are selected. */
-const jobs = new WeakMap<object, Job>();
+/** What the AI is doing, by the part that has asked and the component that it is about: it goes on while others are selected. */
+const jobs = new Map<string, Job>();
 
 /** A part in which one tells the AI what to do, and waits for it. */
 export abstract class AskingSettings<Group extends object = object> extends SettingsPart<Group> {
   private words = '';
 
   /** The first of those that the AI is asked about. */
-  protected abstract get subject(): object | undefined;
+  protected abstract get subject(): QZ_Component | undefined;
 
   /** The field for the words, and what can be done with them. */
   protected abstract asking(): unknown[];
 
   override controls() {
-    const job = this.subject && jobs.get(this.subject);
+    const job = jobs.get(this.key);
     if (!job) return this.asking();
     return [
       html`<div class="is-wide">${busyLine(job.doing)}</div>`,
       html`<button class="qz-btn is-wide" @click=${() => job.ending.abort()}>Cancel</button>`,
     ];
+  }
+
+  private get key(): string {
+    return `${this.title} ${this.subject?.eid}`;
   }
 
   /** What the user has written. */
@@ -46,10 +51,9 @@ export abstract class AskingSettings<Group extends object = object> extends Sett
 
   /** The words stay when it fails. */
   protected async work(doing: string, ask: (signal: AbortSignal) => Promise<unknown> | undefined): Promise<void> {
-    const { subject, prompt } = this;
-    if (!subject) return;
+    const { key, prompt } = this;
     const ending = new AbortController();
-    jobs.set(subject, { doing, ending });
+    jobs.set(key, { doing, ending });
     this.renderNow();
     try {
       await ask(ending.signal);
@@ -57,7 +61,7 @@ export abstract class AskingSettings<Group extends object = object> extends Sett
     } catch (error) {
       if (!ending.signal.aborted) tellProblem(error);
     }
-    jobs.delete(subject);
+    jobs.delete(key);
     this.renderNow();
   }
 }

@@ -8,7 +8,7 @@ import { AskingSettings } from './AskingSettings.ts';
 /** Has a text written, or the present one rewritten. */
 export class QZ_AITextSettings extends AskingSettings<{ text: string }> {
   override readonly title = 'Write with AI';
-  override readonly icon = 'sparkles';
+  override readonly icon = 'writing';
   override readonly needs = 'text';
 
   /** Where the AI writes all that a component holds, that has a button of its own. */
