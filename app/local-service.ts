@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import type { ServiceStart } from '#contract/service-start.ts';
-import { refuseAll, type ServiceSockets, takeSockets } from './service-sockets.ts';
+import { channelsFor, refuseAll, type ServiceSockets, sendSockets, takeSockets } from './service-sockets.ts';
 
 /** The service as a child process of the application. When it ends unexpectedly it comes back at the same address. */
 export class LocalService {
@@ -41,22 +41,21 @@ export class LocalService {
   /** Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read. */
   private async start(appDir: string, sockets: ServiceSockets): Promise<void> {
     const started = Date.now();
-    const { handles } = sockets;
-    const descriptors = [...handles, ...handles].map((_, index) => index + 3);
+    const channels = channelsFor(sockets);
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
       env: {
         ...process.env,
         // That of a service for other computers.
         QZ_ADDRESS: undefined,
-        QZ_SERVICE_PORT: '0',
-        QZ_SERVICE_SOCKETS: descriptors.slice(0, handles.length).join(' '),
-        QZ_SERVICE_QUEUE: descriptors.slice(handles.length).join(' '),
+        QZ_SERVICE_PORT: String(sockets.port),
+        ...channels.env,
         QZ_DATA: join(this.profileFolder, 'service'),
       },
       // The service ends when its standard input closes, and so with the application, however that ends.
-      stdio: ['pipe', 'pipe', 'inherit', ...handles, ...handles],
+      stdio: ['pipe', 'pipe', 'inherit', ...channels.stdio],
     });
     this.process = service;
+    sendSockets(service, sockets);
     // It may have ended before.
     service.stdin?.on('error', () => {});
     void this.isNeeded.then(() => service.stdin?.write('\n'));
@@ -87,7 +86,9 @@ export class LocalService {
     this.isWanted = false;
     if (!this.process || this.process.exitCode !== null || this.process.signalCode !== null) return;
     const exited = once(this.process, 'exit');
-    this.process.kill('SIGTERM');
+    // Windows knows no signals: there each would kill it at once.
+    if (process.platform === 'win32') this.process.stdin?.end();
+    else this.process.kill('SIGTERM');
     // One that hangs must not keep the application from ending; what it has confirmed is on the disk.
     const timer = setTimeout(() => this.process?.kill('SIGKILL'), patience);
     await exited;

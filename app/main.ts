@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { browserAdvice } from '../scripts/browser.mjs';
 import type { Application } from './Application.ts';
 import type { Boot } from './boot.ts';
 import { settings } from './settings.ts';
@@ -9,6 +10,7 @@ let application: Application | undefined;
 
 /** The browser takes longest, and needs next to nothing of ours: all else loads while it starts. */
 export async function start(boot: Boot): Promise<void> {
+  if (!settings.browser) throw new Error(browserAdvice);
   const pagesFolder = join(import.meta.dirname, '..', 'pages');
   const browser = await startFirstBrowser({ ...settings, program: settings.browser, pagesFolder });
   const { Application } = await import('./Application.ts');

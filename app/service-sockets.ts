@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import net from 'node:net';
 import type { Stream } from 'node:stream';
 
@@ -8,8 +9,24 @@ const bind = (net as unknown as { _createServerHandle: Bind })._createServerHand
 
 export interface ServiceSockets {
   port: number;
-  /** For the `stdio` of a child process, which listens at them. */
   handles: Handle[];
+}
+
+/** Windows gives a child process no further descriptors, but sockets by messages. */
+const areSent = process.platform === 'win32';
+
+/** How the service gets the sockets when it starts: twice, as it first opens their queue and closes it again. */
+export function channelsFor({ handles }: ServiceSockets): { stdio: (Handle | 'ipc')[]; env: NodeJS.ProcessEnv } {
+  if (areSent) return { stdio: ['ipc'], env: {} };
+  const descriptors = [...handles, ...handles].map((_, index) => index + 3);
+  const [own, queue] = [descriptors.slice(0, handles.length), descriptors.slice(handles.length)];
+  return { stdio: [...handles, ...handles], env: { QZ_SERVICE_SOCKETS: own.join(' '), QZ_SERVICE_QUEUE: queue.join(' ') } };
+}
+
+/** There the queue opens as soon as a socket is sent. */
+export function sendSockets(service: ChildProcess, { handles }: ServiceSockets): void {
+  // It may have ended before.
+  if (areSent) for (const handle of handles) service.send(handles.length, handle as unknown as net.Server, () => {});
 }
 
 /**

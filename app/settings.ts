@@ -1,16 +1,18 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type ServiceHosts, serviceHosts } from '#contract/main/shared-values.ts';
+import { usualProfile } from '#contract/usual-profile.ts';
+import { findBrowser } from '../scripts/browser.mjs';
 
 const { env } = process;
 
 /** What the environment chooses. */
 export const settings = {
   /** Holds all that belongs to one person on this machine; two people use two. */
-  profileFolder: resolve(env.QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel')),
+  profileFolder: resolve(env.QZ_PROFILE || usualProfile(process.platform, env, homedir())),
   downloadsFolder: resolve(env.XDG_DOWNLOAD_DIR || join(homedir(), 'Downloads')),
-  /** The Chromium that shows the windows. */
-  browser: env.QZ_BROWSER || 'chromium',
+  /** The Chromium that shows the windows; empty where there is none. */
+  browser: findBrowser() ?? '',
   /** A running service; without it the application starts its own. */
   serviceUrl: env.QZ_SERVICE_URL,
   /** Its further hosts: "api=https://api.example assets=https://assets.example". */

@@ -1,11 +1,12 @@
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { initialSharedValues } from '#contract/main/shared-values.ts';
+import { usualProfile } from '#contract/usual-profile.ts';
 import { Bridge } from './Bridge.ts';
 
 const { QZ_BRIDGE_PORT, QZ_BRIDGE_AGENT: command, QZ_BRIDGE_CODE, QZ_PROFILE, INIT_CWD } = process.env;
 const port = Number(QZ_BRIDGE_PORT || initialSharedValues.bridgePort);
-const profile = resolve(QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
+const profile = resolve(QZ_PROFILE || usualProfile(process.platform, process.env, homedir()));
 /** npm runs a script in the folder of its package, and says where the user has called it. */
 const coding = QZ_BRIDGE_CODE ? { command: QZ_BRIDGE_CODE, folder: INIT_CWD || process.cwd() } : undefined;
 

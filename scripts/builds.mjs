@@ -62,6 +62,8 @@ async function fingerprint() {
  */
 function listFiles(paths) {
   const options = ['-type', 'f', '-not', '-name', '*.test.ts', '-printf', '%p %s %T@\\n'];
+  // Windows has another program of this name.
+  if (process.platform === 'win32') return Promise.resolve(paths.flatMap(list).join('\n'));
   return new Promise((resolve) => {
     execFile('find', [...paths, ...options], { cwd: root, encoding: 'buffer', maxBuffer: 2 ** 26 }, (error, files) =>
       resolve(error ? paths.flatMap(list).join('\n') : files),

@@ -1,7 +1,7 @@
 // Runs before any package is installed: only Node's own modules here.
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { findBrowser } from './browser.mjs';
+import { browserAdvice, findBrowser } from './browser.mjs';
 import { findBuild, finishBuild, lacksLibrary } from './builds.mjs';
 import { adviseOn } from './install-advice.mjs';
 import { run, step } from './progress.mjs';
@@ -111,7 +111,8 @@ async function installPackages() {
   rmSync(unfinishedMark);
 }
 
-function installBrowser() {
+async function installBrowser() {
+  if (process.platform !== 'linux') throw new Error(browserAdvice);
   return installSystemPackages(
     ['chromium'],
     (command) => `There is no Chromium here. Install one, on Debian with "${command}", or name it in QZ_BROWSER.`,

@@ -1,14 +1,15 @@
 import { readSync } from 'node:fs';
-import { type AddressInfo, createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { ServiceStart } from '#contract/service-start.ts';
+import { usualProfile } from '#contract/usual-profile.ts';
+import { takeGivenSockets } from './given-sockets.ts';
 
 /** The build puts the pages beside this program's folder. */
 const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
-const profile = resolve(process.env.QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
-const { QZ_SERVICE_PORT, QZ_SERVICE_SOCKETS, QZ_SERVICE_QUEUE, QZ_DATA = join(profile, 'service') } = process.env;
+const profile = resolve(process.env.QZ_PROFILE || usualProfile(process.platform, process.env, homedir()));
+const { QZ_SERVICE_PORT, QZ_DATA = join(profile, 'service') } = process.env;
 
 /** Whoever says so when it starts the service reads its address as JSON, and the service ends when its input closes. */
 const isChild = process.argv.includes('--child');
@@ -22,28 +23,24 @@ function answer(start: ServiceStart): void {
   else if (start.notice) report(start.notice);
 }
 
-const readDescriptors = (text = '') => text.split(' ').filter(Boolean).map(Number);
-
-/** From now on the system lets everybody wait who asks at these sockets, as others hold them too. Answers their port. */
-function openQueue(sockets: readonly number[]): number {
-  const servers = sockets.map((fd) => createServer().listen({ fd }));
-  const ports = servers.map((server) => (server.address() as AddressInfo).port);
-  for (const server of servers) server.close();
-  return ports[0] ?? 0;
+/** Blocks until the program that started the service leaves it the processor; false when that has ended instead. */
+function mayGoOn(): boolean {
+  try {
+    return readSync(0, Buffer.alloc(1)) > 0;
+  } catch {
+    // So Windows says that a pipe has ended.
+    return false;
+  }
 }
 
-/** Blocks until the program that started the service leaves it the processor; false when that has ended instead. */
-const mayGoOn = () => readSync(0, Buffer.alloc(1)) > 0;
-
 try {
-  const queue = readDescriptors(QZ_SERVICE_QUEUE);
-  if (queue.length > 0) {
-    answer({ url: `http://localhost:${openQueue(queue)}/`, isStarting: true });
+  const sockets = await takeGivenSockets();
+  if (sockets) {
+    answer({ url: `http://localhost:${QZ_SERVICE_PORT}/`, isStarting: true });
     if (!mayGoOn()) process.exit();
   }
   // Half a second's work, for which the application need not wait.
   const { startService } = await import('./server.ts');
-  const sockets = QZ_SERVICE_SOCKETS ? readDescriptors(QZ_SERVICE_SOCKETS) : undefined;
   // What meets damage would go on meeting it: the next start mends.
   const onDamage = () => process.exit(1);
   const running = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), sockets, pages, report, onDamage });

@@ -1,5 +1,5 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -128,14 +128,30 @@ async function waitForFormerBrowser(profileFolder: string): Promise<void> {
 }
 
 function isInUse(profileFolder: string): boolean {
+  if (process.platform === 'win32') return !canRemove(join(profileFolder, 'lockfile'));
   try {
-    const owner = readlinkSync(join(profileFolder, 'SingletonLock')).split('-').pop();
-    // Chromium may write its own command anew, with spaces.
-    const command = readFileSync(`/proc/${owner}/cmdline`, 'utf8').replaceAll('\0', ' ');
-    return command.includes(`--user-data-dir=${profileFolder} `);
+    const owner = readlinkSync(join(profileFolder, 'SingletonLock')).split('-').pop() ?? '';
+    return commandOf(owner).includes(`--user-data-dir=${profileFolder} `);
   } catch {
     return false;
   }
+}
+
+/** Windows keeps a file that a program has open. */
+function canRemove(file: string): boolean {
+  try {
+    rmSync(file, { force: true });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** What a process was started with; throws when it has ended. */
+function commandOf(id: string): string {
+  if (process.platform === 'darwin') return execFileSync('ps', ['-ww', '-o', 'command=', '-p', id], { encoding: 'utf8' });
+  // Chromium may write its own command anew, with spaces.
+  return readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ');
 }
 
 function writeFirstPreferences(profileFolder: string): void {

@@ -18,6 +18,8 @@ import type { ProtocolRecord } from './protocol.ts';
 export class Browser extends EventEmitter {
   readonly windows = new Map<string, AppWindow>();
   private readonly awaited = new Map<string, (window: AppWindow) => void>();
+  /** The tickets of windows that nobody will see. */
+  private readonly hidden = new Set<string>();
   readonly firstWindow = this.windowOf(firstTicket);
 
   constructor(
@@ -40,6 +42,7 @@ export class Browser extends EventEmitter {
   async open(page: string, options: WindowOptions = {}): Promise<AppWindow> {
     const ticket = randomUUID();
     const address = this.server.gateAddress(ticket, page);
+    if (options.hidden) this.hidden.add(ticket);
     // One that is late loads its page all the same.
     const opened = this.windowOf(ticket).then((window) => {
       this.server.openGate(ticket);
@@ -50,7 +53,6 @@ export class Browser extends EventEmitter {
     else handOverWindow(this.settings, address);
     const window = await Promise.race([opened, wait(60_000, undefined, { ref: false })]);
     if (!window) throw new Error(`The window for ${page} did not open`);
-    window.isHidden = !!options.hidden;
     await window.setBounds(options);
     return window;
   }
@@ -82,6 +84,9 @@ export class Browser extends EventEmitter {
   private async take({ targetInfo: { targetId, url, openerId }, sessionId }: ProtocolRecord): Promise<void> {
     const session = this.running.protocol.session(sessionId);
     const window = new AppWindow(targetId, session, this.session);
+    const ticket = new URL(url || 'about:blank').searchParams.get('ticket') ?? '';
+    // At once: the last visible window may close meanwhile.
+    window.isHidden = this.hidden.delete(ticket);
     this.windows.set(targetId, window);
     const next = watchDestination(window);
     session.on('Page.javascriptDialogOpening', async ({ type }) => {
@@ -105,7 +110,6 @@ export class Browser extends EventEmitter {
     if (isForeign(url)) return this.refuse(window, url);
     // A frame may open a blank window and write into it. One that is led to an address meanwhile is refused as that.
     if (openerId) setTimeout(() => window.page || window.destroy().catch(ignoreClosed), 2000).unref();
-    const ticket = new URL(url || 'about:blank').searchParams.get('ticket') ?? '';
     this.awaited.get(ticket)?.(window);
     this.awaited.delete(ticket);
   }

@@ -10,8 +10,12 @@ export function openInSystemBrowser(address: string): boolean {
 
 /** Opens an address in whatever the system has for it. Nothing that a page names comes here unchecked. */
 export function openWithSystem(href: string): true {
-  const opener = spawn('xdg-open', [href], { stdio: 'ignore', detached: true });
-  opener.on('error', () => console.error(`There is no xdg-open to show ${href} with`));
+  const [program = '', ...options] = openers[process.platform] ?? ['xdg-open'];
+  const opener = spawn(program, [...options, href], { stdio: 'ignore', detached: true });
+  opener.on('error', () => console.error(`There is no ${program} to show ${href} with`));
   opener.unref();
   return true;
 }
+
+/** None of them is a shell, for which an address could hold a command. */
+const openers: Partial<Record<NodeJS.Platform, string[]>> = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] };

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { linkSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
@@ -15,14 +16,29 @@ export interface Launch {
  */
 export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => boolean): Promise<boolean> {
   makeFolder(profileFolder);
+  const server = listenFor(receive).unref();
+  return process.platform === 'win32' ? claimPipe(server, profileFolder, launch) : claimSocket(server, profileFolder, launch);
+}
+
+/** A pipe of Windows has one owner, and ends with it. */
+async function claimPipe(server: Server, profileFolder: string, launch: Launch): Promise<boolean> {
+  const pipe = `\\\\.\\pipe\\quazel-${createHash('sha256').update(profileFolder.toLowerCase()).digest('hex')}`;
+  for (;;) {
+    if (await handOver(pipe, launch)) return false;
+    const problem = await listen(server, pipe).catch((error: NodeJS.ErrnoException) => error);
+    if (!problem) return true;
+    // Another start was faster.
+    if (problem.code !== 'EADDRINUSE') throw problem;
+  }
+}
+
+async function claimSocket(server: Server, profileFolder: string, launch: Launch): Promise<boolean> {
   const path = (name: string) => join(profileFolder, name);
   const own = path(`instance-${process.pid}`);
   if (Buffer.byteLength(own) > longestSocketPath)
     throw new Error(`The path ${profileFolder} is too long for a profile. QZ_PROFILE names another one.`);
-  const server = listenFor(receive);
   rmSync(own, { force: true });
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(own, resolve));
-  server.unref();
+  await listen(server, own);
   for (;;) {
     if (giveName(own, path('instance'))) return true;
     if (await handOver(path('instance'), launch)) break;
@@ -42,23 +58,23 @@ export async function claimProfile(profileFolder: string, launch: Launch, receiv
 const longestSocketPath = 103;
 
 function listenFor(receive: (launch: Launch) => boolean): Server {
-  return createServer({ allowHalfOpen: true }, (socket) => {
+  return createServer((socket) => {
     let text = '';
     socket.setEncoding('utf8');
     socket.on('data', (part) => {
       text += part;
-    });
-    socket.on('end', () => {
       const launch = readLaunch(text);
-      if (!launch) socket.destroy();
       // Without an answer the connection lasts as long as this process.
-      else if (receive(launch)) socket.end('taken');
+      if (launch && receive(launch)) socket.end('taken');
     });
     socket.on('error', () => {});
   });
 }
 
-/** Undefined when the other start was stopped before it had said everything. */
+const listen = (server: Server, path: string) =>
+  new Promise<void>((resolve, reject) => server.once('error', reject).listen(path, () => resolve()));
+
+/** Undefined until the other start has said everything. */
 function readLaunch(text: string): Launch | undefined {
   try {
     return JSON.parse(text);
@@ -98,13 +114,18 @@ function giveName(socket: string, name: string): boolean {
 }
 
 function handOver(path: string, launch: Launch): Promise<boolean> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     let answer = '';
-    const socket = connect({ path, allowHalfOpen: true }, () => socket.end(JSON.stringify(launch)));
+    // A pipe that is ended on one side takes no answer.
+    const socket = connect(path, () => socket.write(JSON.stringify(launch)));
     socket.on('data', (part) => {
       answer += part;
     });
     socket.on('close', () => resolve(answer === 'taken'));
-    socket.on('error', () => resolve(false));
+    socket.on('error', ({ code }: NodeJS.ErrnoException) => {
+      if (code === 'EPERM')
+        reject(new Error('Quazel is running already, as an administrator. Close that one, or start this one likewise.'));
+      resolve(false);
+    });
   });
 }

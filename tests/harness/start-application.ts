@@ -27,8 +27,8 @@ export interface ApplicationOptions {
   isFirstStart?: boolean;
   /** Another build than that of the sources. */
   build?: string;
-  /** On another computer than the test: see `start-network.ts`. */
-  computer?: Computer;
+  /** On another computer than the test, as those of `start-network.ts`. */
+  computer?: Pick<Computer, 'start' | 'reach'>;
   /** Further environment settings. */
   settings?: Record<string, string>;
 }
@@ -79,7 +79,7 @@ export class Application {
   constructor(
     public process: ChildProcess,
     readonly profileFolder: string,
-    private readonly computer?: Computer,
+    private readonly computer?: ApplicationOptions['computer'],
   ) {
     this.record();
   }

@@ -1,0 +1,54 @@
+import { execFile } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { onTestFinished } from 'vitest';
+import { windowsPackages } from '../../scripts/test-tools.mjs';
+
+const run = promisify(execFile);
+
+/** A Windows of its own, made by Wine, on which `startApplication()` starts the application as on another computer. It ends with the test. */
+export async function startWindows() {
+  const folder = await mkdtemp(join(tmpdir(), 'quazel-windows-'));
+  const settings = {
+    WINEPREFIX: folder,
+    WINEDEBUG: '-all',
+    // The menu and the folders of who runs the tests stay as they are.
+    WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
+    HOME: folder,
+    NODE_PATH: `Z:${windowsPackages.replaceAll('/', '\\')}`,
+    QZ_BROWSER: '',
+  };
+  const env = { ...process.env, ...settings };
+  onTestFinished(async () => {
+    await run('wineserver', ['--kill'], { env }).catch(() => {});
+    await run('wineserver', ['--wait'], { env });
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+  });
+  // The first program that runs there makes it. By itself it would be Windows 7.
+  await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine', '/v', 'Version', '/d', 'win10'], { env });
+  const compile = (source: string, target: string, ...options: string[]) => {
+    const file = join(folder, 'drive_c', target);
+    mkdirSync(dirname(file), { recursive: true });
+    return run('x86_64-w64-mingw32-gcc', ['-O1', '-o', file, join(import.meta.dirname, source), ...options]);
+  };
+  await Promise.all([
+    compile('browser.c', 'Program Files (x86)/Microsoft/Edge/Application/msedge.exe', '-lws2_32'),
+    compile('random.c', 'windows/system32/bcryptprimitives.dll', '-shared', '-ladvapi32'),
+  ]);
+  const given = Object.entries(settings).map(([name, value]) => `${name}=${value}`);
+  const start = ['env', ...given, process.execPath, join(import.meta.dirname, 'run.mjs')];
+  return {
+    computer: { start, reach: async (port: number) => port },
+    /** As the system does with a program that takes all the memory. */
+    async killService(): Promise<void> {
+      for (const id of (await readdir('/proc')).filter(Number)) {
+        const read = (name: string) => readFile(join('/proc', id, name), 'utf8').catch(() => '');
+        if ((await read('cmdline')).includes('service.js') && (await read('environ')).includes(`WINEPREFIX=${folder}\0`))
+          process.kill(Number(id), 'SIGKILL');
+      }
+    },
+  };
+}
