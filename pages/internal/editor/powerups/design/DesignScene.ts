@@ -207,7 +207,7 @@ function thingOf(element: DesignElement): Thing {
   const { id, type, g, name, hidden = false, lock = false } = element;
   return {
     id,
-    label: type === 'shape' ? (SHAPES[element.shape]?.label ?? labels.shape) : labels[type],
+    label: type === 'shape' ? (SHAPES[element.shape]?.label ?? TYPE_LABELS.shape) : TYPE_LABELS[type],
     kind: type,
     icon: icons[type],
     ...boxOf(element),
@@ -220,7 +220,8 @@ function thingOf(element: DesignElement): Thing {
   };
 }
 
-const labels: Readonly<Record<DesignElement['type'], string>> = {
+/** What the parts of a design are called. */
+export const TYPE_LABELS: Readonly<Record<DesignElement['type'], string>> = {
   text: 'Text',
   shape: 'Shape',
   image: 'Picture',

@@ -3,10 +3,11 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { commonColors } from '#common/widgets/fields/color-picker.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import { type changes, type DesignElement, type DesignPage, docColors, type ElementType } from '#contract/powerups/design.ts';
+import { type changes, type DesignElement, type DesignPage, docColors } from '#contract/powerups/design.ts';
 import { placeFields } from '../../stage/place-section.ts';
 import { type Section, Sections } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';
+import { TYPE_LABELS } from '../DesignScene.ts';
 import { sizeText } from '../formats.ts';
 import { chartSections, mapSections, qrSections, tableSections } from './data.ts';
 import { backOf, effectsSection, opacityControl, shadowControls } from './effects.ts';
@@ -15,19 +16,6 @@ import { pageSections } from './page.ts';
 import { pictureSections } from './pictures.ts';
 import { iconSections, lineSections, shapeSections } from './shapes.ts';
 import { textSections } from './texts.ts';
-
-export const TYPE_LABELS: Readonly<Record<ElementType, string>> = {
-  text: 'Text',
-  shape: 'Shape',
-  image: 'Picture',
-  line: 'Line',
-  icon: 'Icon',
-  chart: 'Chart',
-  table: 'Table',
-  qr: 'QR code',
-  map: 'Map',
-  clip: 'Recording',
-};
 
 /** Of a mixed selection, each of these is changed by sections of its own. */
 const PART_KINDS = ['shape', 'text', 'icon', 'line'] as const;

@@ -2,8 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
 import type { Anim, DesignElement } from '#contract/powerups/design.ts';
 import { runGesture } from '#stage/run-gesture.ts';
+import { TYPE_LABELS } from '../../design/DesignScene.ts';
 import { plainText } from '../../design/drawing/text/runs.ts';
-import { TYPE_LABELS } from '../../design/properties/DesignProperties.ts';
 import { EMPHASES, ENTRANCES, EXITS, TEXT_ENTRANCES } from '../effects.ts';
 import type { Timeline } from './Timeline.ts';
 
