@@ -40,7 +40,8 @@ function asWritten({ lines }: Lines, { title, changes }: LineChanges): LineChang
   return { title, changes: changes.flatMap((change) => (written.has(change) ? (written.get(change) ?? []) : change)) };
 }
 
-const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
+/** Such a wish is for something new. */
+export const adding = /^\s*(?:please |bitte )?(?:add|insert|append|füge?|ergänze|ajoute[rz]?|añad\w*|agrega\w*)\s/i;
 
 /**
  * Told to add something, a small model may write it over what is there. A line that loses words by that stays, and the new one follows it,

@@ -197,6 +197,24 @@ test('a small model that changes what a wish does not name is shown only what it
   expect(changed.lines.map(({ text }) => text)).toEqual(['Honey', 'Wax', 'Hornet']);
 });
 
+test('lines to which a small model gives one and the same text stay, and are said to be left', async () => {
+  const lines = ['Brazil', 'Chile', 'Peru', 'Cuba'].map((text) => ({ text }));
+  const written = ['Regions', 'Regions', 'Perú', 'Regions'].map((text) => ({ text }));
+  const { changed, left } = await changeInPortions(
+    { title: '', lines },
+    {
+      words: 'in Spanish',
+      room: 900,
+      isSmall: async () => true,
+      isAboutAll: async () => true,
+      rewrite: async () => ({ title: '', lines: written }),
+      ask: async () => ({ title: null, changes: [{ do: 'write', id: 1, text: 'Regions' }] }),
+    },
+  );
+  expect(changed.lines.map(({ text }) => text)).toEqual(['Brazil', 'Chile', 'Perú', 'Cuba']);
+  expect(left).toEqual([lines[0], lines[1], lines[3]]);
+});
+
 test('what is taken away and written again beside it stays the same thing', async () => {
   const tree = { id: 'r', name: 'Ada', children: [{ id: 'k', name: 'Kim', role: 'Design', backgroundColor: '#d8f0e5', children: [] }] };
   const { nodeData } = await change('tree', { type: 'orgchart', title: '', tree }, [

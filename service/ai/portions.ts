@@ -1,8 +1,8 @@
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { Refusal } from '../Refusal.ts';
-import { asMeant, withoutCopies } from './as-meant.ts';
+import { adding, asMeant, withoutCopies } from './as-meant.ts';
 import { changeLines, isColour, isHeading, linesById } from './lines.ts';
-import { likeness, namedIn } from './naming.ts';
+import { beyondNames, likeness, namedIn } from './naming.ts';
 import type { Line, Lines } from './writer.ts';
 
 /** So much a small model changes at once without losing count. */
@@ -47,14 +47,15 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
     asked.tell?.(done, lines.lines.length);
     done += portion.length;
     const before = { title: lines.title, lines: portion };
-    const after = await asked.rewrite(before).catch((error: unknown) => {
+    const written = await asked.rewrite(before).catch((error: unknown) => {
       if (!(error instanceof Refusal)) throw error;
       problem ??= error;
       return before;
     });
-    if (index === 0) title = after.title;
-    if (after.lines.every((line) => portion.includes(line))) left.push(...portion);
-    changed.push(...after.lines);
+    if (index === 0) title = written.title;
+    const after = withoutRepeats(portion, written.lines);
+    left.push(...(after.every((line) => portion.includes(line)) ? portion : portion.filter((_, at) => written.lines[at] !== after[at])));
+    changed.push(...after);
   }
   if (left.length === lines.lines.length) {
     if (answer && isTranslated(lines, answer)) return asMeantBy(answer);
@@ -64,9 +65,18 @@ export async function changeInPortions(lines: Lines, asked: LinesAsked): Promise
   return { changed: { title, lines: changed }, left };
 }
 
+/** A model that has lost its way gives one text to line after line: these stay as they were. */
+function withoutRepeats(before: readonly Line[], after: readonly Line[]): readonly Line[] {
+  return after.map((line, at) => {
+    const others = after.filter(({ text }, other) => text === line.text && before[other]?.text !== before[at]?.text);
+    return others.length > 1 ? (before[at] ?? line) : line;
+  });
+}
+
 /** Whether every line is to be written anew: naming them one by one, a small model loses count, or stops after the first. */
 async function isOfAll({ lines }: Lines, { changes }: LineChanges, asked: LinesAsked): Promise<boolean> {
-  const isUnsure = changes.every((change) => change.do === 'write') && namedIn(lines, asked.words).size === 0;
+  const isAdded = adding.test(asked.words) && !beyondNames.test(asked.words);
+  const isUnsure = !isAdded && changes.every((change) => change.do === 'write') && namedIn(lines, asked.words).size === 0;
   return isUnsure && (await asked.isSmall()) && asked.isAboutAll();
 }
 

@@ -193,4 +193,8 @@ test('a generated map takes the place of the old one when its regions are found'
   map.sendGenText(answer([{ name: 'Atlantis' }, { name: 'Peru', value: 3 }]));
   await expect.poll(() => map.document).toMatchObject({ title: 'Sales', colorMode: 'gradient', regions: [{ name: 'Peru' }] });
   expect(map.tempTitle).toBe('Sales');
+  const [peru] = map.document?.regions ?? [];
+  const changed = { isChanged: true, regions: [{ ...peru, name: 'Atlantis' }, { name: 'Chile' }] };
+  map.sendGenText({ data: { generatedmapregions: JSON.stringify({ title: 'Sales', ...changed }) } });
+  await expect.poll(() => map.document).toMatchObject({ regions: [peru, { name: 'Chile' }] });
 });

@@ -2,6 +2,7 @@ import './regions.css';
 import { html, nothing } from 'lit';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { LngLat, RegionFeature } from '#contract/maps.ts';
+import { recordsOf } from '#contract/powerups/planning.ts';
 import { defaultFill } from '#contract/powerups/region-colors.ts';
 import {
   changes,
@@ -223,12 +224,16 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
 
   /** The map that is there stays until the regions of the new one are found. In one that was changed these are only the new ones. */
   protected async findGenerated({ isChanged, shades, ...generated }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
-    const document = this.readText(JSON.stringify({ ...generated, regions: generated.regions ?? [] }));
+    const given = recordsOf(generated.regions);
+    const document = this.readText(JSON.stringify({ ...generated, regions: given }));
     if (!document) return undefined;
     const present = new Set(isChanged ? this.document?.regions.map(keyOf) : []);
     const wanted = document.regions.filter((region) => !present.has(keyOf(region)));
     const found = wanted.length > 0 || !isChanged ? await this.onlyFound(wanted, document.level) : [];
-    const regions = document.regions.filter((region) => present.has(keyOf(region)) || found?.includes(region));
+    const isFound = (region: Region) => present.has(keyOf(region)) || found?.includes(region);
+    // One with a name that no region has stays what it was.
+    const before = (at: number) => (isChanged ? this.document?.regions.find(({ id }) => id === Object(given[at]).id) : undefined);
+    const regions = document.regions.flatMap((region, at) => (isFound(region) ? region : (before(at) ?? [])));
     if (!found || (wanted.length > 0 && found.length === 0) || !(isChanged || regions.length > 0))
       throw new Error('None of the generated regions could be found.');
     return () => {
