@@ -314,7 +314,7 @@ test('tables, codes and maps of a design change and are added by their lines', (
   const regions = [{ id: 'ES', value: 12 }, { id: 'FR' }];
   expect(page.els).toMatchObject([
     { id: 'prices', rows: [rows[0], ['Cake', '5 €'], ['Pie', '3 €'], ['Juice', '3 €']], h: 400, stripe: '#eeeeee' },
-    { id: 'code', data: 'https://new.example', y: 670 },
+    { id: 'code', data: 'https://new.example', y: 570 },
     { type: 'map', regions, focus: ['ES', 'FR'], x: 100, w: 400, h: 200 },
     { type: 'text', text: 'Map: See the back' },
   ]);

@@ -5,7 +5,15 @@ import type { Line, Lines } from './writer.ts';
 
 /** What a small model has most likely meant where its changes go astray. */
 export const asMeant = (lines: Lines, changes: LineChanges, words: string): LineChanges =>
-  asAdded(lines, asNamed(lines, asWritten(lines, withoutCopies(lines, changes)), words), words);
+  asAdded(lines, asNamed(lines, asWritten(lines, withoutCopies(lines, withoutTitle(lines, changes))), words), words);
+
+/** A small model may begin each line with the title of all, as in "Regions | Brazil | 20". */
+function withoutTitle({ title: before, lines }: Lines, { title, changes }: LineChanges): LineChanges {
+  const mark = `${before} | `;
+  const isMark = before !== '' && !lines.some(({ text }) => text.startsWith(mark));
+  const bare = (text: string) => (isMark && text.startsWith(mark) ? text.slice(mark.length) : text);
+  return { title, changes: changes.map((change) => ('text' in change ? { ...change, text: bare(change.text) } : change)) };
+}
 
 /** A small model that begins with a line of its own copies all others to the next number. Two that trade places are meant so. */
 export function withoutCopies({ lines }: Lines, { title, changes }: LineChanges): LineChanges {

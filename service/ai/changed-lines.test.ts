@@ -50,6 +50,24 @@ test('a marker with another name stays, unless both names are places', async () 
   ]);
 });
 
+test('a region stays where a small model puts the title of the map before it', async () => {
+  const regions = [
+    { id: 'brazil', name: 'Brazil', value: 20, color: '#16a34a' },
+    { id: 'chile', name: 'Chile', value: 9, color: '#f59e0b' },
+  ];
+  const after = await change(
+    'regions',
+    { title: 'Regions', regions },
+    [
+      { do: 'write', id: 3, text: 'Peru | 12' },
+      { do: 'write', id: 1, text: 'Regions | Brazil | 20' },
+      { do: 'write', id: 2, text: 'Regions | Chile | 9' },
+    ],
+    'add Peru with 12',
+  );
+  expect(after.regions).toEqual([...regions, { name: 'Peru', value: 12 }]);
+});
+
 test('a circle of 1.5 km stays as large when its colour changes', async () => {
   const circle = { id: 'a', type: 'circle', label: 'Port', coordinates: [4, 52], radiusKm: 1.5, color: '#e5484d' };
   const { shapes } = await change('strategy', { shapes: [circle] }, [{ do: 'write', id: 1, text: 'Circle | Port | 1.5 km | blue' }]);
@@ -224,7 +242,7 @@ test('what is taken away and written again beside it stays the same thing', asyn
   expect(nodeData.children).toEqual([{ ...tree.children[0], status: 'leaving' }]);
 });
 
-test('a larger title of a design covers nothing', async () => {
+test('a larger title of a design covers nothing, and moves only what is in its way', async () => {
   const text = (id: string, words: string, y: number) => ({
     id,
     type: 'text',
@@ -237,9 +255,15 @@ test('a larger title of a design covers nothing', async () => {
     color: '#111111',
   });
   const present = {
-    page: { id: 'p', w: 1000, h: 1000, bg: '#ffffff', els: [text('a', 'Summer concert', 300), text('b', '12 June', 420)] },
+    page: {
+      id: 'p',
+      w: 1000,
+      h: 1000,
+      bg: '#ffffff',
+      els: [text('a', 'Summer concert', 300), text('b', '12 June', 420), text('c', 'Town hall', 850)],
+    },
   };
   const { page } = await change('design', present, [{ do: 'write', id: 1, text: 'Summer concert | size: 14' }]);
-  const [title, date] = page.els;
-  expect([title.size, title.y + title.h <= date.y, date.y + date.h <= 1000]).toEqual([140, true, true]);
+  const [title, date, place] = page.els;
+  expect([title.size, title.y + title.h <= date.y, date.y + date.h <= place.y, place.y]).toEqual([140, true, true, 850]);
 });

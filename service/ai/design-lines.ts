@@ -128,15 +128,23 @@ function growText(text: ElementOf<'text'>): void {
   text.h = Math.max(text.h, Math.round(lines * text.size * text.lh));
 }
 
-/** What stood below the old foot of something that has grown goes down, and all of it up where the page ends. */
+/** What stood below the old foot of something that has grown goes down as far as it must, and all of it up where the page ends. */
 function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'>, foot: number): void {
-  const isBeneath = ({ x, y, w }: Told) => y >= foot - grown.size * 0.2 && x < grown.x + grown.w && x + w > grown.x;
-  const below = page.els.filter(isTold).filter((element) => element !== grown && isBeneath(element));
-  const by = grown.y + grown.h - foot;
-  for (const element of below) element.y = Math.round(element.y + by);
-  const last = Math.max(...[grown, ...below].map(({ y, h }) => y + h));
+  const isAcross = (one: Told, { x, w }: Told) => x < one.x + one.w && x + w > one.x;
+  const below = page.els.filter((each): each is Told => isTold(each) && each !== grown && each.y >= foot - grown.size * 0.2);
+  /** With the feet that they had. */
+  const moved = new Map<Told, number>([[grown, foot]]);
+  for (const element of below.sort((one, other) => one.y - other.y)) {
+    const above = [...moved].filter(([each, before]) => isAcross(each, element) && before - grown.size * 0.2 <= element.y);
+    const free = above.map(([each, before]) => each.y + each.h + Math.min(element.y - before, page.h * 0.04));
+    const y = Math.round(Math.max(element.y, ...free));
+    if (y === element.y) continue;
+    moved.set(element, element.y + element.h);
+    element.y = y;
+  }
+  const last = Math.max(...[...moved.keys()].map(({ y, h }) => y + h));
   const up = Math.min(last - page.h * 0.97, grown.y - page.h * 0.03);
-  if (up > 0) for (const element of [grown, ...below]) element.y = Math.round(element.y - up);
+  if (up > 0) for (const element of moved.keys()) element.y = Math.round(element.y - up);
 }
 
 /** In the look of the text above, as far as the line says nothing else. */
