@@ -104,11 +104,12 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
   const known = (list: string, id: string) => take(list, (item) => item.id === id);
   const { title, about, unit, steps, knobs, quantities, results, cards, layout } = isRecord(present) ? answer : withOwnNames(answer);
   const arranged = layout && changedFields(layoutOf(before), layout);
+  const was = isRecord(present) ? answerOf(present) : undefined;
+  const time = said(was && { steps: was.steps, unit: was.unit }, { steps, unit });
   return {
     ...before,
-    title,
-    description: about,
-    time: { ...Object(before.time), steps, unit },
+    ...said(was && { title: was.title, description: was.about }, { title, description: about }),
+    ...(Object.keys(time).length > 0 && { time: { ...Object(before.time), ...time } }),
     ...(arranged && { layout: { ...Object(before.layout), ...arranged } }),
     parameters: knobs.map(({ shown, control: wanted, group, choices = [], ...knob }) => {
       const parameter = known('parameters', knob.id);
@@ -116,23 +117,25 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
       const control = /^se/.test(wanted ?? '') && choices.length === 0 ? 'slider' : wanted;
       const changed = changedFields(controlOf(parameter), { control, group, choices });
       const { choices: options, ...rest } = changed ?? {};
-      return { ...parameter, ...knob, ...(shown && { format: shown }), ...rest, ...(options && { options }) };
+      const own = said(parameter && knobOf(parameter), knob);
+      return { ...parameter, ...own, ...(shown && { format: shown }), ...rest, ...(options && { options }) };
     }),
-    state: quantities.map(({ id, label, start, shown }) => ({
-      ...known('state', id),
-      id,
-      label,
-      init: start,
-      ...(shown && { format: shown }),
-    })),
-    rules: quantities.map(({ id, next }) => ({ target: id, expr: next })),
-    derived: results.map(({ id, label, formula, shown }) => ({
-      ...known('derived', id),
-      id,
-      label,
-      expr: formula,
-      ...(shown && { format: shown }),
-    })),
+    state: quantities.map(({ id, label, start, shown }) => {
+      const state = known('state', id);
+      const own = said(state && { ...labelled(state), init: text(state.init, 0) }, { id, label, init: start });
+      return { ...state, ...own, ...(shown && { format: shown }) };
+    }),
+    rules: quantities.flatMap(({ id, next }) => {
+      const rule = take('rules', ({ target }) => target === id);
+      // What had no rule stays as it is from step to step.
+      if (!rule && was && next === id) return [];
+      return { ...rule, ...said(rule && { target: id, expr: text(rule.expr, id) }, { target: id, expr: next }) };
+    }),
+    derived: results.map(({ id, label, formula, shown }) => {
+      const derived = known('derived', id);
+      const own = said(derived && { ...labelled(derived), expr: text(derived.expr) }, { id, label, expr: formula });
+      return { ...derived, ...own, ...(shown && { format: shown }) };
+    }),
     views: isRecord(present)
       ? cards.map((card) => {
           const view = take('views', ({ type, title = type }) => type === card.type && title === card.title);
@@ -178,6 +181,10 @@ function layoutOf({ layout }: Stored) {
   return { controls: sides.find((name) => name === side) ?? sides[0], columns: clamp(Number.parseInt(columns, 10) || 4, 2, 6) };
 }
 
+/** Of something new all that the answer says, and else only what it says otherwise than it was told. */
+const said = <Fields extends object>(told: Fields | undefined, now: Fields): Partial<Fields> =>
+  told ? (changedFields(told, now) ?? {}) : now;
+
 /** Only what is said otherwise than it was; nothing where all is the same. */
 function changedFields<Fields extends object>(before: Fields, now: Partial<Fields>): Partial<Fields> | undefined {
   const changed = Object.entries(now).filter(
@@ -220,23 +227,29 @@ function viewOf({ type, title, shows, places }: Card): View & Stored {
   return { type, title, ...(fields[type] ?? { series: shows }) };
 }
 
+const text = (value: unknown, otherwise: unknown = '') => String(value ?? otherwise);
+
+const labelled = ({ id, label }: Stored) => ({ id: text(id), label: text(label, id) });
+
+/** With the range that its control has. */
+function knobOf(parameter: Stored) {
+  const value = numberOf(parameter.value);
+  const [min, max] = [Number(parameter.min ?? Math.min(0, value)), Number(parameter.max ?? (2 * value || 1))];
+  return { ...labelled(parameter), value, min, max };
+}
+
 /** The model that is there, as the AI would have written it. */
 export function answerOf(present: unknown): z.output<typeof shape> {
   const spec = isRecord(present) ? present : {};
   const rules = recordsIn(spec.rules);
   const time = Object(spec.time);
-  const text = (value: unknown, otherwise: unknown = '') => String(value ?? otherwise);
-  const named = ({ id, label, format }: Stored) => ({ id: text(id), label: text(label, id), shown: text(format) });
+  const named = (item: Stored) => ({ ...labelled(item), shown: text(item.format) });
   return {
     title: text(spec.title, 'Simulation'),
     about: text(spec.description) || text(spec.title, 'A simulation'),
     unit: text(time.unit, 'step'),
     steps: Number(time.steps) || 24,
-    knobs: recordsIn(spec.parameters).map((parameter) => {
-      const value = numberOf(parameter.value);
-      const [min, max] = [Number(parameter.min ?? Math.min(0, value)), Number(parameter.max ?? (2 * value || 1))];
-      return { ...named(parameter), value, min, max, ...controlOf(parameter) };
-    }),
+    knobs: recordsIn(spec.parameters).map((parameter) => ({ ...named(parameter), ...knobOf(parameter), ...controlOf(parameter) })),
     quantities: recordsIn(spec.state).map((state) => ({
       ...named(state),
       start: text(state.init, 0),

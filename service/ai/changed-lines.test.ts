@@ -233,11 +233,28 @@ test('lines to which a small model gives one and the same text stay, and are sai
   expect(left).toEqual([lines[0], lines[1], lines[3]]);
 });
 
+test('a translation that only repeats what is there is none', async () => {
+  const lines = ['Shop', 'Harbour'].map((text) => ({ text }));
+  const changes = lines.map(({ text }, index) => ({ do: 'write' as const, id: index + 1, text }));
+  const result = await changeInPortions(
+    { title: 'Ours', lines },
+    {
+      words: 'in German',
+      room: 900,
+      isSmall: async () => true,
+      isAboutAll: async () => true,
+      rewrite: async (all) => all,
+      ask: async () => ({ title: 'Unsere', changes }),
+    },
+  );
+  expect(result).toEqual({ changed: { title: 'Ours', lines }, left: lines });
+});
+
 test('what is taken away and written again beside it stays the same thing', async () => {
   const tree = { id: 'r', name: 'Ada', children: [{ id: 'k', name: 'Kim', role: 'Design', backgroundColor: '#d8f0e5', children: [] }] };
   const { nodeData } = await change('tree', { type: 'orgchart', title: '', tree }, [
     { do: 'remove', id: 2 },
-    { do: 'add', after: 1, text: '> Kim | Design | status: Leaving' },
+    { do: 'add', after: 1, text: '> Kim | Design | Leaving' },
   ]);
   expect(nodeData.children).toEqual([{ ...tree.children[0], status: 'leaving' }]);
 });

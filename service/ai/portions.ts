@@ -81,8 +81,12 @@ async function isOfAll({ lines }: Lines, { changes }: LineChanges, asked: LinesA
 }
 
 /** Whether an answer has something of its own for most lines. */
-const isTranslated = (lines: Lines, answer: LineChanges) =>
-  answer.changes.length > lines.lines.length / 2 && withoutCopies(lines, answer).changes.length === answer.changes.length;
+function isTranslated(lines: Lines, answer: LineChanges): boolean {
+  const byId = linesById(lines.lines);
+  const { changes } = withoutCopies(lines, answer);
+  const own = changes.filter((change) => change.do !== 'write' || change.text.trim() !== byId.get(change.id)?.text.trim());
+  return own.length > lines.lines.length / 2 && changes.length === answer.changes.length;
+}
 
 /** A small model finds the words for a line, and miscounts which one it is. Where the wish names others, it sees only those. */
 async function askFor(lines: Lines, shown: ReadonlySet<Line>, asked: LinesAsked): Promise<LineChanges> {

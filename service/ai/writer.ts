@@ -47,6 +47,8 @@ export type Changing<Answer, Reply = Record<string, unknown>> =
   | {
       readonly as: 'lines';
       read(present: unknown): Lines;
+      /** What lines can say besides, where the present ones may not show it. */
+      hint?(present: unknown): string;
       /** `words` are the user's own. */
       write(changed: Lines, present: unknown, words?: string): Reply;
     };

@@ -87,6 +87,7 @@ async function changeByLines(
 ): Promise<Record<string, unknown>> {
   const { present, signal, tell } = request;
   const lines = changing.read(present);
+  const hint = changing.hint?.(present);
   const words = String(request.data.userPrompt ?? request.words);
   const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
   const before = write(lines);
@@ -96,7 +97,7 @@ async function changeByLines(
     room: roomIn(context),
     tell,
     async ask(all, shown) {
-      const told = await wordsFor('changes', request, numbered(all, shown));
+      const told = await wordsFor('changes', request, numbered(all, shown), hint);
       const longest = Math.max(0, ...Array.from(shown, ({ text }: Line) => text.length));
       const ids = shown.size < all.lines.length ? [...linesById(all.lines)].flatMap(([id, line]) => (shown.has(line) ? id : [])) : [];
       const { answer } = await model.fill(changesOf(shown.size, longest, ids), { ...told, instructions: told.instructions + urge });

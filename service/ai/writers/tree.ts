@@ -44,6 +44,12 @@ export default writer({
       const { type, title, tree } = Object(present);
       return { title: String(title ?? ''), lines: treeLines(tree, wordingOf(type)) };
     },
+    hint(present) {
+      const { statuses, hasSections } = flavourOf(Object(present).type);
+      const labels = Object.values(statuses).map(({ label }) => label);
+      const sections = hasSections ? ', "sections: Prices, Groups"' : '';
+      return `A line can also say "note: …"${sections} and "status: …", which is one of: ${labels.join(', ')}.`;
+    },
     write({ title, lines }, present) {
       const { type, tree } = Object(present);
       return { generatedtree: JSON.stringify({ title, designType: type, nodeData: treeOf(lines, wordingOf(type)) ?? tree }) };
@@ -81,6 +87,12 @@ function partsOf(key: unknown): readonly Part<Fields>[] {
     ...others.map((field) => ({ ...textPart(field), name: field === 'url' ? 'address' : field })),
     {
       name: 'status',
+      form: new RegExp(
+        `^(?:${Object.values(flavour.statuses)
+          .map(({ label }) => label)
+          .join('|')})$`,
+        'i',
+      ),
       say: ({ status }) => statusOf(flavour, String(status))?.label,
       hear(node, text) {
         const known = Object.keys(flavour.statuses).find((each) =>

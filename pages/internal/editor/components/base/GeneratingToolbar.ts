@@ -30,6 +30,8 @@ export interface Generated extends QZ_Component {
         readonly similarHint?: string;
         readonly words?: string;
         readonly fields?: object;
+        /** What a request for a new one says besides. */
+        readonly creating?: object;
         readonly onlyCreates?: boolean;
         /** The AI reads it, and cannot write one. */
         readonly onlyConverts?: boolean;
@@ -279,7 +281,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const words = generating?.words && { userPrompt: prompt };
     const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
     const own = { ...skillFields(component), ...this.requestFields(prompt, false) };
-    const request = { ...generating?.fields, ...fieldsOf(asked), ...words, ...changes, ...own };
+    const request = { ...generating?.fields, ...(!isChange && generating?.creating), ...fieldsOf(asked), ...words, ...changes, ...own };
     return source?.generateAIComp(request, eid, NAME, signal);
   }
 

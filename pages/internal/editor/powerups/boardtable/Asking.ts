@@ -4,6 +4,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { BoardTable } from '#contract/powerups/boardtable/document.ts';
 import { cellKey, isOfPictures, mostPictures, noAnswer, opRequest, type TableOp } from '#contract/powerups/boardtable/operations.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What a table was when it was asked about, by the ids of the operations: a page that was fetched anew has another object for it. */
@@ -54,7 +55,7 @@ export class Asking {
     const { prompt, wanted, left = 0 } = request;
     const data = { prompt, userPrompt: given.ask, modify: true, replace: true, enableImages, tableOp, wanted };
     try {
-      await qz_main.rtc?.generateAIComp(data, table.eid, table.NAME);
+      await aiSource()?.generateAIComp(data, table.eid, table.NAME);
       if (left > 0)
         display_ActionIndicator(`${mostPictures} pictures are drawn at a time. ${left} rows are left: fill the field again.`, 6000);
     } catch (error) {

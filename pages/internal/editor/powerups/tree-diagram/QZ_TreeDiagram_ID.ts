@@ -261,8 +261,8 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
 
   get generating() {
     const noun = this.getLayerLabel().toLowerCase();
-    const wanted = isFlavour(this.designType) ? { instructions: `Write it as: ${noun}.` } : {};
-    return { noun, fields: { designType: this.designType, ...wanted } };
+    const creating = isFlavour(this.designType) ? { instructions: `Write it as: ${noun}.` } : {};
+    return { noun, fields: { designType: this.designType }, creating };
   }
 
   override get generatedContent(): unknown {
