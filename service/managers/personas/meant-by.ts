@@ -1,3 +1,5 @@
+import { thingNamedIn } from '#contract/ai/named-thing.ts';
+
 /** Something that a persona has made, and in which turn. */
 export interface Made {
   readonly cid: string;
@@ -24,5 +26,14 @@ function namedBy(words: string, made: readonly Made[]): readonly Made[] {
   const index = ordinals.findIndex((ordinal, place) => new RegExp(`\\b(?:${ordinal}|${place + 1}(?:st|nd|rd|th))\\b`).test(text));
   if (index >= 0) return last.slice(index, index + 1);
   if (/\b(?:all of them|them all|them|these|those|both)\b/.test(text)) return last;
-  return /\b(?:it|that one|this one|the last one|last one)\b/.test(text) ? last.slice(-1) : [];
+  return /\b(?:it|that one|this one|the last one|last one)\b/.test(text) || goesOn(words) ? last.slice(-1) : [];
+}
+
+/** "Make the sky green", "add a branch about honey": not what begins something new, as "make the poster for our party". */
+function goesOn(words: string): boolean {
+  const [wish] =
+    /^\s*(?:please\s+)?(?:(?:make|turn|paint|colou?r|change|replace|remove|rename)\s+(?:the|its|every|each|all)|add|insert)\s/i.exec(
+      words,
+    ) ?? [];
+  return wish !== undefined && !thingNamedIn(words.slice(wish.length));
 }

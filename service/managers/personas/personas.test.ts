@@ -183,6 +183,10 @@ test.each([
   ['Turn it into a table', ['d']],
   ['Make them all green', ['b', 'c', 'd']],
   ['Draw a mind map', []],
+  ['Make the sky green', ['d']],
+  ['Add a branch about honey', ['d']],
+  ['Make the poster for our party', []],
+  ['Add a table of the costs', []],
 ])('“%s” is about what the persona has made', (words, expected) => {
   const made = [
     { cid: 'a', label: 'Old list', turn: 1, isThere: true },

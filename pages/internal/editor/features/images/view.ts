@@ -153,9 +153,11 @@ export const viewOperations = {
     if (this.listing === 'loading') return skeleton(4);
     const sought = this.search.trim();
     if (sought) {
-      const canMake = !isPicker && this.editor.EDITOR && !qz_main.FILEMODE && plural === 'images' && this.editor.hasFeature('aiToolPanels');
-      const make = async () => (await this.editor.use('aiToolPanels'))?.openWith('generate_image', sought);
-      const actions = canMake ? html`<button class="qz-btn" @click=${make}>${icon('sparkles')}Create it with AI</button>` : undefined;
+      const hasAI = this.editor.EDITOR && this.editor.rights.mayUpload && !qz_main.FILEMODE && this.editor.hasFeature('aiToolPanels');
+      const actions =
+        hasAI && !isPicker && this.shownKinds.includes('image')
+          ? html`<button class="qz-btn" @click=${() => this.createWithAI(sought)}>${icon('sparkles')}Create it with AI</button>`
+          : undefined;
       return emptyState(`No ${plural.replace(/s\b/g, '')} has this name`, { icon: 'search', actions });
     }
     if (!this.editor.EDITOR) return emptyState(`No ${plural} yet`, { icon: 'photo' });
@@ -163,6 +165,11 @@ export const viewOperations = {
     const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;
     const text = plural === 'images' ? 'Drop pictures here or on the page, or paste one.' : `Drop ${plural} here to upload them.`;
     return emptyState(`No ${plural} yet`, { icon: 'photo', text, actions });
+  },
+
+  /** Words for a picture that nobody has drawn yet, which the user may change before they are sent. */
+  async createWithAI(words: string): Promise<void> {
+    (await this.editor.use('aiToolPanels'))?.openWith('generate_image', words);
   },
 
   entry(image: QZ_Image, choose: (image: QZ_Image) => void, isPicker: boolean) {

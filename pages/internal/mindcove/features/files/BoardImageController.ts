@@ -25,16 +25,19 @@ export class BoardImageController extends ImageController {
 
   override panelTools(): unknown {
     const { editor } = this;
-    const generate = async () => (await editor.use('hvoController'))?.openWithPrompt('Create image of ');
-    const canAsk = editor.EDITOR && editor.hasFeature('hvoController') && !qz_main.FILEMODE;
+    const canAsk = editor.EDITOR && editor.rights.mayUpload && editor.hasFeature('hvoController') && !qz_main.FILEMODE;
     return [
       canAsk
-        ? html`<button class="qz-tool is-small" aria-label="Generate with AI" @click=${generate}>${icon('sparkles')}</button>`
+        ? html`<button class="qz-tool is-small" aria-label="Generate with AI" @click=${() => this.createWithAI()}>${icon('sparkles')}</button>`
         : nothing,
       this.imageCollection.length > 0
         ? html`<button class="qz-tool is-small" aria-label="Upload files" @click=${() => this.uploadAnd()}>${icon('upload')}</button>`
         : nothing,
     ];
+  }
+
+  override async createWithAI(words = ''): Promise<void> {
+    (await this.editor.use('hvoController'))?.openWithPrompt(`Create image of ${words}`);
   }
 
   override showLibrary(): void {

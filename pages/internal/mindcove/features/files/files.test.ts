@@ -92,3 +92,11 @@ test('a deletion that fails says so, and the file is listed again', async () => 
   await expect.element(screen.getByText('The asset could not be deleted. Try again').first()).toBeInTheDocument();
   await expect.element(screen.getByRole('button', { name: 'Jingle', exact: true })).toBeVisible();
 });
+
+test('a picture that nobody has uploaded can be asked for by the words of the search', async () => {
+  const { editor } = await openFiles();
+  (await editor.use('topbarController'))?.openLibraryType('images');
+  await screen.getByRole('searchbox', { name: 'Search files' }).fill('a lighthouse');
+  await screen.getByRole('button', { name: 'Create it with AI' }).click();
+  await expect.element(screen.getByText('Create image of a lighthouse')).toBeVisible();
+});
