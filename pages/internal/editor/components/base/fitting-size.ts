@@ -82,6 +82,10 @@ function overflowOf(shape: QZ_Component): [isWide: boolean, isHigh: boolean] {
   const probe = Object.assign(words.cloneNode(true) as HTMLElement, { hidden: false });
   Object.assign(probe.style, { bottom: 'auto', height: 'auto', overflowWrap: 'normal' });
   words.after(probe);
+  // A word that is too long runs into the padding first.
+  const { paddingLeft, paddingRight } = getComputedStyle(probe);
+  const room = probe.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+  Object.assign(probe.style, { right: 'auto', width: `${room}px`, paddingInline: '0' });
   const { offsetHeight, scrollWidth, clientWidth } = probe;
   probe.remove();
   const share = filled[shape.growsAroundText ?? 'whole'];

@@ -31,7 +31,7 @@ import {
 import type { ColorMap } from '../base/recolouring.ts';
 import { cover, cropOf, isCrop, recrop, type Size, shownBy } from './crop.ts';
 import { canCutOut, cutOut } from './cut-out.ts';
-import { forgetInk, hasInkIn } from './ink.ts';
+import { forgetInk, hasInkIn, roomForWords } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
 import { Panning } from './Panning.ts';
 import { Vector } from './Vector.ts';
@@ -86,6 +86,8 @@ export class QZ_ImageComp extends withProperties(
   panning: Panning | null = null;
   img: HTMLImageElement | null = null;
   private isCropping = false;
+  /** Of its width. */
+  private wordRoom = 1;
   private lastVector: Vector | null = null;
   /** The `imageID` whose loading has ended, and the one that could not be loaded. */
   private loadedID = '';
@@ -348,6 +350,9 @@ export class QZ_ImageComp extends withProperties(
       return;
     }
     forgetInk(this.img);
+    const { wordRoom } = this;
+    this.wordRoom = this.shape ? roomForWords(this.img) : 1;
+    if (this.wordRoom !== wordRoom) this.render();
     this.setImgLoaded(true);
   }
 
@@ -393,7 +398,12 @@ export class QZ_ImageComp extends withProperties(
   }
 
   private drawText(): unknown {
-    if (!this.caption) return html`<div class="qzImageCompText">${words(this, { ...middle, opacity: this.opacity })}</div>`;
+    if (!this.caption) {
+      // Clear of sides that slope, as those of a question do.
+      const aside = 1 - this.wordRoom;
+      const padding = `${(aside / 4) * this.height}px max(${(aside / 2) * this.width}px, min(6px, 5%))`;
+      return html`<div class="qzImageCompText">${words(this, { ...middle, padding, opacity: this.opacity })}</div>`;
+    }
     const maxWidth = this.captionWrapSize > 0 ? `${this.captionWrapSize * 100}%` : undefined;
     return html`<div class="qzImageCompCaption" style=${look({ maxWidth })}>${words(this, { height: 'auto', opacity: this.opacity })}</div>`;
   }

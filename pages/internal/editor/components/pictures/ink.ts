@@ -15,6 +15,17 @@ export function hasInkIn(picture: HTMLImageElement, left: number, top: number, r
   return false;
 }
 
+/** As much of a shape's height as a few lines take in its middle, to either side, and as a single one does. */
+const bands = [0.18, 0.09];
+
+/** The share of its width that a loaded shape has there for words. One that is drawn of lines alone has all. */
+export function roomForWords(shape: HTMLImageElement): number {
+  const isInside = (half: number, band: number) =>
+    [0.5 - half, 0.5 + half].every((across) => [0.5 - band, 0.5 + band].every((down) => hasInkIn(shape, across, down, across, down)));
+  for (const band of bands) for (let part = 50; part > 15; part--) if (isInside(part / 100, band)) return part / 50;
+  return 1;
+}
+
 /** The element shows another picture now. */
 export const forgetInk = (picture: HTMLImageElement): boolean => masks.delete(picture);
 

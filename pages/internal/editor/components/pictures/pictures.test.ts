@@ -6,6 +6,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { recrop, type Size, shownBy } from './crop.ts';
 import { QZ_ImageCompSettings } from './image-panels.ts';
+import { roomForWords } from './ink.ts';
 import { fxFilter, isCssColor, parseFx } from './looks.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
@@ -26,6 +27,18 @@ test('looks and colours', () => {
   expect(fxFilter({ f: 'constructor' })).toBe('');
   expect(['#aabbccdd', 'rgba(1,2,3,.5)', 'hsl(120, 50%, 50%)', 'Red'].every(isCssColor)).toBe(true);
   expect(['#abcde', 'rgb( 1,2,3)', 'rgb(1,2,3,4)', 'transparent'].some(isCssColor)).toBe(false);
+});
+
+test.each([
+  ['a box', 'M1 1H119V89H1z', 1],
+  ['a question', 'M60 1L119 45L60 89L1 45z', 0.64],
+  ['a triangle', 'M1 1H119L60 89z', 0.4],
+  ['lines alone', 'M59 1H61V89H59z', 1],
+])('words in %s keep clear of its sides', async (_name, outline, room) => {
+  const shape = new Image();
+  shape.src = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="120" height="90"><path d="${outline}"/></svg>`;
+  await shape.decode();
+  expect(Math.abs(roomForWords(shape) - room)).toBeLessThan(0.05);
 });
 
 test('a crop handle cuts the picture where it is and never goes beyond it; resetting brings all back', async () => {

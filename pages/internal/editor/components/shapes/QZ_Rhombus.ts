@@ -13,6 +13,6 @@ export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), s
   }
 
   protected get wordPlace() {
-    return insetWords(this, [20, 20, 20, 20]);
+    return insetWords(this, [25, 20, 25, 20]);
   }
 }
