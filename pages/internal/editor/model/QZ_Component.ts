@@ -257,8 +257,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   openEditor?(editor: EditorController, event?: MouseEvent): unknown;
   /** Something else is selected: whoever works inside the component leaves it. */
   closeEditor?(): void;
-  /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. */
-  beginWriting?(event: KeyboardEvent): void;
+  /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
+  beginWriting?(event: KeyboardEvent): unknown;
 
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;

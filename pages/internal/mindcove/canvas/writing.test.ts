@@ -39,12 +39,25 @@ test.each([
   'QZ_GanttChart_ID',
   'QZ_MindMap_ID',
   'QZ_AdvancedDataGrid',
+  'QZ_Calendar_ID',
+  'QZ_Timeline_ID',
+  'QZ_Swimlane_ID',
 ])('typing on a selected %s writes in it from the first letter on', async (kind) => {
   const { editor, page } = await openTestBoard();
   await editor.invokeComponent(kind, 'new', 5000, 5000);
   await userEvent.keyboard('Scan cards{Enter}');
   await expect.poll(() => decodeURIComponent(page.formXML().replaceAll('%', '%25').replaceAll('%2520', ' '))).toContain('Scan cards');
   expect([page.childComponents.size(), editor.compMode]).toEqual([1, null]);
+});
+
+test('letters name the lanes of a swimlane one after the other, and are tools once all have their names', async () => {
+  const { editor } = await openTestBoard();
+  await editor.invokeComponent('QZ_Swimlane_ID', 'new', 5000, 5000);
+  await userEvent.keyboard('Design{Enter}Build{Enter}Run{Enter}');
+  const names = [screen.getByText('Design'), screen.getByText('Build'), screen.getByText('Run')];
+  for (const name of names) await expect.element(name).toBeVisible();
+  await userEvent.keyboard('{Escape}n');
+  await expect.poll(() => editor.compMode).toBe('QZ_Note2');
 });
 
 test('a shape that is stored without a size grows too', async () => {

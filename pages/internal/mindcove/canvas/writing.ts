@@ -22,8 +22,8 @@ export const writingOperations = {
     // Nobody can tell which one of several is meant.
     if (!item || other || isGroup(item)) return true;
     if (isPath(item)) qz_main.connectionController?.openLabel(item);
-    else if (item.beginWriting) item.beginWriting(event);
-    else this.editText();
+    else if (!item.beginWriting) this.editText();
+    else if (item.beginWriting(event) === false) return false;
     // All of it is chosen now, and the letter would take its place.
     if (wordsOf(item)) getSelection()?.collapseToEnd();
     return true;

@@ -4,6 +4,7 @@ import type { Answered } from '#contract/ai/answers.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
+import { holdLetters } from '../base/hold-letters.ts';
 import { font, inkOnPaper, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
@@ -183,22 +184,10 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     (await editor.use('gridEditor'))?.open(this, pointed);
   }
 
-  /** In the first cell, or in the one under the pointer. What is typed before the editor has loaded waits for it. */
-  override beginWriting({ key }: KeyboardEvent): void {
-    const loading = new AbortController();
-    let typed = key;
-    const take = (event: KeyboardEvent) => {
-      if (event.key.length > 1 || event.ctrlKey || event.metaKey) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      typed += event.key;
-    };
-    addEventListener('keydown', take, { signal: loading.signal, capture: true });
-    void this.openEditor(qz_main.editorController as EditorController).finally(() => {
-      loading.abort();
-      qz_main.gridEditor?.write();
-      document.execCommand('insertText', false, typed);
-    });
+  /** In the first cell, or in the one under the pointer. */
+  override beginWriting(event: KeyboardEvent): void {
+    const opening = this.openEditor(qz_main.editorController as EditorController).then(() => qz_main.gridEditor?.write());
+    void holdLetters(event, opening);
   }
 
   override get selectedTarget(): { item: string; name: string } | undefined {

@@ -118,6 +118,12 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     this.period.step(direction);
   }
 
+  /** An event of the period that shows, as its button adds one. */
+  override beginWriting(): void {
+    this.presence.enter();
+    this.ground.querySelector<HTMLElement>('[aria-label="Add event"]')?.click();
+  }
+
   /** As a click on it does. */
   openEvent(eventId: string): void {
     const event = this.findItem(eventId)?.item;

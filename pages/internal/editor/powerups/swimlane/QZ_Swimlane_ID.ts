@@ -93,6 +93,16 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
     if (!this.selectedRow) this.selectRow('');
   }
 
+  /** Names the lanes, one after the other. On those that have their names one draws. */
+  override beginWriting(): boolean {
+    const unnamed = this.document?.rows.find(({ title }) => !title || title === newLane.title);
+    if (!unnamed || this.isReadonly) return false;
+    this.presence.enter();
+    this.writing.start(unnamed.id);
+    this.redrawNow();
+    return true;
+  }
+
   /** Up and down go from lane to lane; with Alt they move the selected one, with Shift its lower edge. */
   override pressKey(event: KeyboardEvent): void {
     if (this.isReadonly) return;
@@ -110,7 +120,10 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
       Backspace: () => this.removeRow(id),
       F2: () => this.writing.start(id),
     };
-    const act = keys[keyName(event)];
+    const name = keyName(event);
+    // After the name of one lane comes that of the next, as it is typed.
+    if (/^\S$/u.test(event.key) && /^(Shift\+)?.$/u.test(name)) return void this.beginWriting();
+    const act = keys[name];
     if (!act) return;
     event.preventDefault();
     act();

@@ -3,6 +3,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import { changes, readTimeline, type Timeline, type TimelineEvent, type TimelineSettings } from '#contract/powerups/timeline.ts';
+import { holdLetters } from '../../components/base/hold-letters.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
@@ -90,6 +91,10 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof cha
 
   async addEvent(): Promise<void> {
     if (!this.isReadonly) (await this.loadDialog()).add();
+  }
+
+  override beginWriting(event: KeyboardEvent): void {
+    void holdLetters(event, this.addEvent());
   }
 
   async viewEvent(eventId: string): Promise<void> {
