@@ -2,7 +2,7 @@ import { html } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { closeDialogs, type Dialog, isDialogOpen, openDialog } from './dialog.ts';
-import { alert, askText, confirm } from './questions.ts';
+import { alert, askText, confirm, mayGiveUp } from './questions.ts';
 
 const titles = () => [...document.querySelectorAll('dialog:modal')].map((dialog) => dialog.ariaLabel);
 const settle = () => new Promise((resolve) => setTimeout(resolve, 30));
@@ -35,6 +35,15 @@ test('a field that gets the focus right after a dialog has gone keeps it', async
   field.focus();
   await ended;
   expect(document.activeElement).toBe(field);
+});
+
+test('who stays after a question goes on typing where they were', async () => {
+  void openDialog({ title: 'Form', body: () => html`<textarea aria-label="Code"></textarea>`, mayLeave: () => mayGiveUp(true) });
+  await userEvent.keyboard('Half{Escape}');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await userEvent.keyboard(' a thought');
+  await expect.element(page.getByLabelText('Code')).toHaveValue('Half a thought');
+  closeDialogs();
 });
 
 test('one types into the first field also where the content scrolls', async () => {

@@ -171,6 +171,7 @@ export class Dialog<Result> {
     // Whoever has clicked into a text meanwhile goes on typing there.
     const isFocusLost = () => open.length === 0 && document.activeElement === document.body;
     if (isFocusLost() && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    giveCaretBack();
     if (open.length === 0 && focusBefore && focusedElement() === focusBefore) markAgain(focusBefore);
     // What the dialog was opened from may have been deleted in it.
     if (isFocusLost()) focusCanvas(document.body);
@@ -191,6 +192,14 @@ function showNext(): void {
   }
   open.push(dialog);
   dialog.show();
+}
+
+/** The browser gives a field its focus back without the caret, and what is typed then would be lost. */
+function giveCaretBack(): void {
+  const field = focusedElement();
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  field.blur();
+  field.focus({ preventScroll: true });
 }
 
 function markAgain(field: Element): void {
