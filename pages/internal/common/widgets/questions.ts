@@ -47,9 +47,9 @@ export async function confirm(
   return answer === true;
 }
 
-/** Before somebody leaves a form with something in it by another way than its buttons. */
-export const mayGiveUp = (isWritten: boolean): boolean | Promise<boolean> =>
-  !isWritten || confirm('Give up what you have written?', { action: 'Give up', danger: true });
+/** Before somebody leaves a form with something in it by another way than its buttons, or a drawing by any. */
+export const mayGiveUp = (isBegun: boolean, deed: 'written' | 'drawn' = 'written'): boolean | Promise<boolean> =>
+  !isBegun || confirm(`Give up what you have ${deed}?`, { action: 'Give up', danger: true });
 
 /** Before somebody leaves what only they can save. False when they do not want it; nothing when they stay. */
 export function askToSave(text: string, detail?: string): Promise<boolean | undefined> {

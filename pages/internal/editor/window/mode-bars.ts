@@ -37,6 +37,6 @@ export function modeBar(editor: EditorController): unknown {
   }
   if (!qz_main.SUGGESTMODE) return nothing;
   if (!editor.EDITCOMPMODE) return bar('Suggesting a design', editor.partsAt('modeBar'));
-  const endEditing = () => editor.closeEditCompMode();
+  const endEditing = async () => (await editor.mayDropAside()) && editor.closeEditCompMode();
   return bar('Editing a saved component', cancel(endEditing), editor.partsAt('modeBar'));
 }

@@ -1,6 +1,7 @@
 import { joinUnfinished } from '#common/unfinished.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { mayGiveUp } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -39,6 +40,12 @@ export const suggestingOperations = {
     this.EDITCOMPLASTPAGE = null;
     this.EDITCOMPMODEID = null;
     this.redraw();
+  },
+
+  /** Before "Cancel". False when the user goes on drawing. */
+  mayDropAside(): boolean | Promise<boolean> {
+    this.stopEditingText();
+    return mayGiveUp(Boolean(this.aside && this.page?.undo.length), 'drawn');
   },
 
   /** A page of the project would end the drawing: the user does that first. A suggestion that is not begun simply gives way. */

@@ -44,9 +44,10 @@ export const suggestingOperations = {
     if (!this.suggestion) return nothing;
     const { draft } = this.suggestion;
     const post = () => this.postSuggestionHandler();
+    const cancel = async () => (await this.editor.mayDropAside()) && this.leaveSuggestion(draft);
     return html`<div class="comment-suggestion" ?inert=${draft.isPosting}>
       ${this.messageBox(draft, 'Say what you have changed', post)}
-      <button class="qz-btn" @click=${() => this.leaveSuggestion(draft)}>Cancel</button>
+      <button class="qz-btn" @click=${cancel}>Cancel</button>
       <button class="qz-btn is-main" @click=${post}>${draft.isPosting ? 'Posting…' : 'Post suggestion'}</button>
     </div>`;
   },
