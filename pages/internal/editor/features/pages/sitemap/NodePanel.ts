@@ -133,7 +133,15 @@ export class NodePanel {
     };
   }
 
+  /** Somebody else has renamed the page: the box follows, unless its user has typed another name. */
+  private followName(): void {
+    const name = QZ_PagePool.getPage(this.id)?.pageName ?? this.nameBefore;
+    if (this.typed.name === this.nameBefore) this.typed.name = name;
+    this.nameBefore = name;
+  }
+
   content(): unknown {
+    this.followName();
     const { sitemap, typed, mayChange } = this;
     const field = (name: keyof typeof typed) => {
       const write = (text: string) => Object.assign(typed, { [name]: text });

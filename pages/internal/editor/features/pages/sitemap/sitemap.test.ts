@@ -2,6 +2,7 @@ import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
 import { htmlUnescape } from '#common/utils/escaping.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { pressInDialog } from '#editor/testing/press.ts';
 import { config, Layout } from './Layout.ts';
@@ -115,4 +116,25 @@ test('of two who change the details of one node at once, both keep what they hav
   notes.dispatchEvent(new FocusEvent('blur'));
   await panel.leave();
   expect(calls.at(-1)).toEqual(['updateNode_data', expect.anything(), { ...saved, notes: 'New photos&lt;br&gt;Prices' }]);
+});
+
+test('the name in the details follows a colleague who renames the page, unless its user is typing another one', () => {
+  const cart = page('a', [], { pageName: 'Cart', folder: true });
+  vi.spyOn(QZ_PagePool, 'getPage').mockReturnValue(cart);
+  const shown = { rootnode: { id: 'root' }, pages: { editor: { EDITOR: true }, canChangePages: true }, redraw() {} };
+  const panel = new NodePanel(shown as never, Object.assign(new QZ_Node(), { id: 'a', name: 'Cart' }));
+  const fields = document.createElement('div');
+  const nameBox = () => {
+    render(panel.content(), fields);
+    return fields.querySelector('#sbeditNodeName') as HTMLInputElement;
+  };
+  nameBox();
+  cart.pageName = 'Basket';
+  expect(nameBox().value).toBe('Basket');
+  nameBox().dispatchEvent(new FocusEvent('focus'));
+  nameBox().value = 'Checkout';
+  nameBox().dispatchEvent(new FocusEvent('blur'));
+  cart.pageName = 'Bag';
+  expect(nameBox().value).toBe('Checkout');
+  vi.restoreAllMocks();
 });
