@@ -131,36 +131,59 @@ test('the details of a page and a question to Veka that nobody has saved or sent
 });
 
 /** What only its writer can finish, by the sentence that says what would be lost. */
-const unfinished: Record<string, (page: Page) => Promise<unknown>> = {
-  'Your HTML code is not saved.': async (page) => {
-    await place(page, 'QZ_BYOC');
-    await page.evaluate(async () => {
-      const editor = qz_main.editorController;
-      const [block] = editor?.selectedItems ?? [];
-      void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
-    });
-    await page.locator('dialog textarea').waitFor();
-  },
-  'The data of your chart is not saved.': async (page) => {
-    await inside(page, await place(page, 'QZ_VerticalBarChart'));
-    await page.getByRole('dialog').getByLabel('Title').click();
-  },
-  'Your comment is not posted.': async (page) => {
-    await page.keyboard.press('c');
-    await page.mouse.click(600, 300);
-  },
-  'Your skill is not saved.': async (page) => {
-    await button(page, 'Create with AI').click();
-    await button(page, 'Skills').click();
-    await button(page, 'New skill').click();
-    await page.getByRole('dialog').getByRole('textbox').first().click();
-  },
-};
+const unfinished: [loss: string, begin: (page: Page) => Promise<unknown>][] = [
+  [
+    'Your HTML code is not saved.',
+    async (page) => {
+      await place(page, 'QZ_BYOC');
+      await page.evaluate(async () => {
+        const editor = qz_main.editorController;
+        const [block] = editor?.selectedItems ?? [];
+        void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
+      });
+      await page.locator('dialog textarea').waitFor();
+    },
+  ],
+  [
+    'Your HTML code is not saved.',
+    async (page) => {
+      const part = await place(page, 'QZ_Document_ID');
+      await inside(page, part);
+      await page.locator(`${part} .written-view`).waitFor();
+      await typeInField(page, '/html');
+      await page.keyboard.press('Enter');
+      await page.getByRole('dialog', { name: 'HTML block' }).waitFor();
+    },
+  ],
+  [
+    'The data of your chart is not saved.',
+    async (page) => {
+      await inside(page, await place(page, 'QZ_VerticalBarChart'));
+      await page.getByRole('dialog').getByLabel('Title').click();
+    },
+  ],
+  [
+    'Your comment is not posted.',
+    async (page) => {
+      await page.keyboard.press('c');
+      await page.mouse.click(600, 300);
+    },
+  ],
+  [
+    'Your skill is not saved.',
+    async (page) => {
+      await button(page, 'Create with AI').click();
+      await button(page, 'Skills').click();
+      await button(page, 'New skill').click();
+      await page.getByRole('dialog').getByRole('textbox').first().click();
+    },
+  ],
+];
 
 test('whoever closes a window with something that is not finished reads what it is, and may go on', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
-  for (const [loss, begin] of Object.entries(unfinished)) {
+  for (const [loss, begin] of unfinished) {
     const page = editor.isClosed() ? await openEditor(app, user, project, 'mindcove-editorview') : editor;
     await begin(page);
     await typeInField(page, 'Half a thought');
