@@ -52,7 +52,7 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await pick(/^Prompt/);
   await expect.poll(() => preview.inputValue()).toContain('Text input [input] at 16,230 size 358x64: Name | Ada Lovelace');
   await back.click();
-  await pick(/^Figma/);
+  await pick(/^Figma plugin/);
   await expect.poll(async () => JSON.parse(await clipboard())).toMatchObject({ type: 'FRAME', width: 390 });
   await back.click();
   await pick(/^Wireframe project/);
@@ -87,6 +87,12 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await dialog.locator('.document-preview svg').waitFor();
   await dialog.getByRole('button', { name: 'Replace the screen' }).click();
   await editor.locator('#w').getByText('Opening hours').waitFor();
+
+  await panel.getByRole('button', { name: 'Import', exact: true }).click();
+  await read('<form><h2>Book a table</h2><label>Guests <select><option>Two</option></select></label><button>Book</button></form>');
+  await expect.poll(() => dialog.locator('p[role=status]').textContent()).toContain('Tablet 834 × 1112');
+  await dialog.getByRole('button', { name: 'Replace the screen' }).click();
+  await editor.locator('#w').getByText('Two').waitFor();
 });
 
 test('a Reviewer and a visitor whom the owner lets export take a screen along', async () => {

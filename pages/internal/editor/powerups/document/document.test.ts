@@ -66,6 +66,16 @@ test('Tab indents in a list, and nowhere leads out of the text', async () => {
   expect(powerUp.ops.filter(({ attributes }) => attributes?.list).map(({ attributes }) => attributes?.indent)).toEqual([undefined, 1]);
 });
 
+test('Shift+Tab leads out of a text, and in a list one level up', async () => {
+  const { powerUp, enter } = await open([{ insert: 'Plan\nOne' }, { insert: '\n', attributes: { list: 'bullet' } }]);
+  (await enter()).commands.focus('end');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(powerUp.presence.isEntered).toBe(true);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(powerUp.presence.isEntered).toBe(false);
+  expect(powerUp.ops).toEqual([{ insert: 'Plan\nOne\n' }]);
+});
+
 test('the box follows its text, also when that becomes shorter', async () => {
   const { powerUp, enter } = await open([{ insert: 'One\nTwo\nThree\nFour\n' }]);
   const text = await enter();

@@ -79,6 +79,14 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     // Pictures and videos find their size when they arrive.
     for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => fitSoon(this), { capture: true });
     this.ground.addEventListener('mousedown', leaveKeysToText);
+    this.ground.addEventListener('keydown', (event) => this.leaveByTab(event));
+  }
+
+  /** Tab belongs to the text. Shift+Tab leads out of it, where it does not take something back in a list. */
+  private leaveByTab(event: KeyboardEvent): void {
+    if (!this.surface || event.defaultPrevented || keyName(event) !== 'Shift+Tab') return;
+    event.preventDefault();
+    this.presence.stepOut();
   }
 
   /** Where the caret stands in the source; null while nobody writes. */

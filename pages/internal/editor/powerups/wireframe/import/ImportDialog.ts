@@ -40,7 +40,7 @@ export class QZ_WireframeImportController extends DocumentImport<Imported> {
   }
 
   protected override parse(text: string): Promise<Imported> {
-    return parse(text);
+    return parse(text, deviceOr(this.wireframe.device).w);
   }
 
   protected override describe({ page, notes }: Imported): Found {

@@ -27,15 +27,25 @@ const longestTitle = 200;
 /** Any piece of a web page; copied components look like one. */
 const isPage = /^<(?!\w+copy\b)(!doctype|!--|[a-z][\w-]*[\s/>])/i;
 
-/** Reads a screen as agents and people write it, the stored text of one, or a captured web page. */
-export async function parse(text: string): Promise<Imported> {
+const isWholePage = /^<(?:!doctype|html|head|body)\b/i;
+const isStyled = /<(?:style|link)\b|\sstyle\s*=/i;
+/** Stands before a piece without a look of its own: browsers put its fields one after the other, like words. */
+const plainLook = `<style>body{margin:24px;font:16px/1.5 sans-serif}label{display:block;margin:12px 0}button{padding:10px 20px;font:inherit}
+  input:not([type=checkbox],[type=radio]),select,textarea{display:block;box-sizing:border-box;width:100%;margin:4px 0 12px;padding:10px;font:inherit}</style>`;
+
+/** Reads a screen as agents and people write it, the stored text of one, or a web page. A piece of a page gets the width of the screen. */
+export async function parse(text: string, width?: number): Promise<Imported> {
   const written = text.trim();
   if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
   if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
   if (isPage.test(written)) {
     const page = new DOMParser().parseFromString(written, 'text/html');
     const address = page.querySelector('base')?.getAttribute('href');
-    return readCapture(await capture(written), { title: page.title, ...(address && { address }) });
+    const options = { title: page.title, ...(address && { address }) };
+    if (isWholePage.test(written)) return readCapture(await capture(written), options);
+    const piece = await readCapture(await capture(isStyled.test(written) ? written : plainLook + written, width), options);
+    const { device, h } = piece.page;
+    return { ...piece, page: { ...piece.page, h: Math.max(h, deviceOr(device).h) } };
   }
   const value = readJSON(written.startsWith(PAINT_TAG) ? written.slice(PAINT_TAG.length) : written);
   const { paint = value, title } = isRecord(value) ? value : {};
@@ -57,8 +67,8 @@ function readJSON(text: string): unknown {
   throw new ImportProblem('This is no wireframe. Paste the JSON of a screen, with its "nodes".');
 }
 
-async function capture(html: string): Promise<PaintObject[]> {
-  const measured = await shell.htmlToPaintObjectsJson(html).catch(() => undefined);
+async function capture(html: string, width?: number): Promise<PaintObject[]> {
+  const measured = await shell.htmlToPaintObjectsJson(html, width).catch(() => undefined);
   if (!measured) throw new ImportProblem('Web pages can be read in the application only.');
   // A page without an address of its own has its pictures nowhere, not beside ours.
   return JSON.parse(measured.replaceAll(`"${location.origin}/`, '"'));
