@@ -123,7 +123,6 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return isSized(picked) ? picked : this.presets.find(isSized);
   }
 
-  /** What the title bar says while the user has given no name. */
   /** What one without a name is called, also as a file. */
   protected get unnamed(): string {
     return this.kindTitle;

@@ -1,6 +1,7 @@
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { TITLEBAR } from '#editor/powerups/base/TitleBar.ts';
 import type { Design } from '#editor/powerups/design/Design.ts';
+import type { Markup } from '#editor/powerups/design/drawing/markup.ts';
 import { makeSvg } from '#editor/powerups/design/files/file-maker.ts';
 import { FigmaFrame, type FigmaNode } from './nodes.ts';
 
@@ -14,6 +15,6 @@ export async function drawnPage(design: Design): Promise<FigmaNode | undefined> 
   if (!page) return undefined;
   const { svg } = await makeSvg(page, { prefix: eid, hasFonts: false });
   const box = { x, y: y + TITLEBAR, width, height: height - TITLEBAR };
-  const drawing = svg.replace(/ width="\d+" height="\d+"/, ` width="${box.width}" height="${box.height}"`);
+  const drawing = svg.replace(/ width="\d+" height="\d+"/, ` width="${box.width}" height="${box.height}"`) as Markup;
   return { ...FigmaFrame({ name: design.getFrameTitle(), ...box }), drawing };
 }

@@ -1,3 +1,4 @@
+import type { Markup } from '#editor/powerups/design/drawing/markup.ts';
 import { type Effect, numberOr, type Paint, type StrokeSet } from './paints.ts';
 
 /** The order of its fields is part of the format. */
@@ -9,6 +10,8 @@ export interface FigmaNode extends Record<string, unknown> {
   width: number;
   height: number;
   children?: FigmaNode[];
+  /** For an SVG, in the place of a shape. */
+  drawing?: Markup;
 }
 
 interface Measure {

@@ -30,8 +30,10 @@ const isPage = /^<(?!\w+copy\b)(!doctype|!--|[a-z][\w-]*[\s/>])/i;
 const isWholePage = /^<(?:!doctype|html|head|body)\b/i;
 const isStyled = /<(?:style|link)\b|\sstyle\s*=/i;
 /** Stands before a piece without a look of its own: browsers put its fields one after the other, like words. */
-const plainLook = `<style>body{margin:24px;font:16px/1.5 sans-serif}label{display:block;margin:12px 0}button{padding:10px 20px;font:inherit}
-  input:not([type=checkbox],[type=radio]),select,textarea{display:block;box-sizing:border-box;width:100%;margin:4px 0 12px;padding:10px;font:inherit}</style>`;
+const plainLook = `<style>body{margin:24px;font:16px/1.5 sans-serif}label{display:block;margin:12px 0}nav a{margin-right:16px}
+  button{padding:10px 20px;border:0;border-radius:6px;background:#1f2933;color:#fff;font:inherit}
+  input:not([type=checkbox],[type=radio]),select,textarea{display:block;box-sizing:border-box;width:100%;margin:4px 0 12px;padding:10px;font:inherit}
+  table{width:100%;border-collapse:collapse}td,th{padding:8px 12px;border:1px solid #ccc;text-align:left}</style>`;
 
 /** Reads a screen as agents and people write it, the stored text of one, or a web page. A piece of a page gets the width of the screen. */
 export async function parse(text: string, width?: number): Promise<Imported> {
