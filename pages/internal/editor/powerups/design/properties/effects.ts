@@ -2,6 +2,7 @@ import { nothing } from 'lit';
 import { colorBox, dropDown, numberBox, slider, switchBox } from '#common/widgets/controls.ts';
 import { type DesignElement, type DesignPage, type ElementOf, fillColor, hex6, type Shadow } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
+import { against } from '../themes/reading.ts';
 import type { Part } from './Part.ts';
 import { labelled } from './shapes.ts';
 
@@ -102,11 +103,13 @@ function letterEffects(part: Part<ElementOf<'text'>>, palette: readonly string[]
     (element) => element.hollow === true,
     (isOn) => ({ hollow: isOn || undefined }),
   );
-  const outline = ({ color, size }: ElementOf<'text'>) => ({
-    color: color === '#ffffff' ? '#111111' : '#ffffff',
-    w: Math.max(1, Math.round(size * 0.04)),
+  const edge = (size: number) => Math.max(1, Math.round(size * 0.04));
+  const outline = ({ color, size }: ElementOf<'text'>) => ({ color: against(color, '#ffffff', '#111111'), w: edge(size) });
+  const plate = ({ color, size }: ElementOf<'text'>) => ({
+    color: against(color, '#ffe066', '#4338ca'),
+    pad: Math.round(size * 0.2),
+    radius: Math.round(size * 0.1),
   });
-  const plate = ({ size }: ElementOf<'text'>) => ({ color: '#ffe066', pad: Math.round(size * 0.2), radius: Math.round(size * 0.1) });
   const echoColor = part.property(
     ({ echo, color }) => echo?.color ?? color,
     (color, { echo }) => ({ echo: { ...echo, color } }),

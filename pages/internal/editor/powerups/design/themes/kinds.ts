@@ -2,7 +2,7 @@ import { contrast, type DesignElement, type ElementOf, type Fill, fillColors, he
 import { isWithin } from '#stage/boxes.ts';
 import { colorsOf } from '../drawing/charts/parts.ts';
 import { PALETTES, type Palette, paint, roleOf } from './palettes.ts';
-import { backdropOf } from './reading.ts';
+import { against, backdropOf } from './reading.ts';
 import {
   drop,
   FONT_SETS,
@@ -216,9 +216,6 @@ const grades: readonly Grade[] = [
 interface TextStyle extends Named {
   set(size: number, color: string): Fields;
 }
-
-/** Behind or around letters: the first for dark ones, the second for light ones. */
-const against = (color: string, pale: string, deep: string) => (contrast(color, pale) >= contrast(color, deep) ? pale : deep);
 
 const textStyles: readonly TextStyle[] = [
   { name: 'Plain', set: () => ({}) },

@@ -55,6 +55,10 @@ function seen(colors: readonly string[], op: number, below: () => string[] | und
   return colors.flatMap((color, index) => grounds.map((ground) => mixHex(ground, color, covers[index] ?? 1)));
 }
 
+/** What lies behind or around letters: the first for dark ones, the second for light ones. */
+export const against = (color: string, pale: string, deep: string): string =>
+  contrast(color, pale) >= contrast(color, deep) ? pale : deep;
+
 /** Against the worst of all grounds. */
 export const leastContrast = (color: string, grounds: readonly string[]): number =>
   Math.min(...grounds.map((ground) => contrast(color, ground)));

@@ -1,5 +1,7 @@
+import type { Theme } from '../looks/themes.ts';
 import { cells } from '../pen/marks.ts';
-import { drawAs, fieldLabel } from '../pen/pieces.ts';
+import type { Pen } from '../pen/pen.ts';
+import { drawAs, fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import androidControls from '../widgets/android/controls.ts';
 import androidPanels, { drawDestination, hasRoomForAction } from '../widgets/android/panels.ts';
@@ -19,19 +21,11 @@ export default {
   chip: skin(controls.chip, (pen, { text, selected, close }) =>
     drawAs(pen, androidControls.androidchip, { text, selected, variant: close ? 'input' : 'filter' }),
   ),
-  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { textScale = 1 }) => {
-    const field = { value, placeholder, icon, variant: 'outlined' } as const;
-    const names = { label: 'label', value: 'value', placeholder: 'placeholder' };
-    if (labelPos === 'top' && label) {
-      fieldLabel(pen, { label, labelPos }, (y, h) =>
-        drawAs(pen, androidControls.androidtextfield, { ...field, label: '' }, { box: { x: 0, y, w: pen.w, h }, names }),
-      );
-      return;
-    }
-    const h = Math.min(Math.round(56 * textScale), pen.h);
-    const box = { x: 0, y: pen.h - h, w: pen.w, h };
-    drawAs(pen, androidControls.androidtextfield, { ...field, label: labelPos === 'none' ? '' : label }, { box, names });
+  dropdown: skin(controls.dropdown, (pen, { label, value, labelPos }, theme) => {
+    const middle = field(pen, { label, value, placeholder: '', icon: '', labelPos }, theme);
+    pen.icon('chevron-down', pen.w - 36, middle - 10, 20, { color: theme.muted });
   }),
+  input: skin(controls.input, (pen, values, theme) => void field(pen, values, theme)),
   list: skin(groups.list, (pen, { items, icons, chevrons, avatars, leading }) =>
     drawAs(pen, androidPanels.androidlist, { items, icons, chevrons, dividers: false, leading: avatars ? leading : 'none' }),
   ),
@@ -55,3 +49,27 @@ export default {
   }),
   toggle: skin(controls.toggle, (pen, { text, on }) => drawAs(pen, androidControls.androidswitch, { text, on })),
 };
+
+interface Field {
+  readonly label: string;
+  readonly value: string;
+  readonly placeholder: string;
+  readonly icon: string;
+  readonly labelPos: LabelPosition;
+}
+
+/** Answers where its middle lies. */
+function field(pen: Pen, { label, labelPos, ...shown }: Field, { textScale = 1 }: Theme): number {
+  const look = { ...shown, variant: 'outlined' } as const;
+  const names = { label: 'label', value: 'value', placeholder: 'placeholder' };
+  const hasLabelAbove = labelPos === 'top' && label !== '';
+  const h = Math.min(Math.round(56 * textScale), pen.h);
+  let box = { x: 0, y: pen.h - h, w: pen.w, h };
+  if (hasLabelAbove)
+    fieldLabel(pen, { label, labelPos }, (y, h) => {
+      box = { x: 0, y, w: pen.w, h };
+      drawAs(pen, androidControls.androidtextfield, { ...look, label: '' }, { box, names });
+    });
+  else drawAs(pen, androidControls.androidtextfield, { ...look, label: labelPos === 'none' ? '' : label }, { box, names });
+  return box.y + box.h / 2;
+}

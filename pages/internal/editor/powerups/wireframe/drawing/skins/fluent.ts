@@ -1,21 +1,27 @@
+import type { Theme } from '../looks/themes.ts';
 import { drawSwitch } from '../pen/marks.ts';
-import { fieldLabel } from '../pen/pieces.ts';
+import type { Pen } from '../pen/pen.ts';
+import { fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import controls from '../widgets/controls.ts';
 import navigation from '../widgets/navigation.ts';
 
 export default {
-  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { field, radius, strong, muted }) => {
-    fieldLabel(pen, { label, labelPos, size: 13 }, (y, h) => {
-      const high = Math.max(28, h);
+  dropdown: skin(controls.dropdown, (pen, { label, value, labelPos }, theme) =>
+    field(pen, { label, labelPos }, theme, (middle) => {
+      pen.text(10, middle, value, { prop: 'value', maxW: pen.w - 44, keepCase: true });
+      pen.icon('chevron-down', pen.w - 26, middle - 8, 16, { color: theme.muted });
+    }),
+  ),
+  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, theme) =>
+    field(pen, { label, labelPos }, theme, (middle) => {
+      const { muted } = theme;
       const x = icon ? 32 : 10;
-      pen.rect(0, y, pen.w, high, { fill: field, sw: 1 });
-      pen.line(radius, y + high - 0.5, pen.w - radius, y + high - 0.5, { stroke: strong, sw: 1 });
-      if (icon) pen.icon(icon, 9, y + high / 2 - 8, 16, { color: muted });
+      if (icon) pen.icon(icon, 9, middle - 8, 16, { color: muted });
       const look = value ? { prop: 'value' } : { color: muted, prop: 'placeholder' };
-      pen.text(x, y + high / 2, value || placeholder, { ...look, maxW: pen.w - x - 10, keepCase: true });
-    });
-  }),
+      pen.text(x, middle, value || placeholder, { ...look, maxW: pen.w - x - 10, keepCase: true });
+    }),
+  ),
   sidebar: skin(navigation.sidebar, (pen, { title, items, icons, active, account }, theme) => {
     const { w, h, rect, line, text, icon } = pen;
     rect(0, 0, w, h, { r: 0, fill: theme.setSurface ?? theme.paper, stroke: 'none' });
@@ -56,3 +62,18 @@ export default {
     pen.text(50, pen.h / 2, text, { maxW: pen.w - 50, keepCase: true });
   }),
 };
+
+/** A box with a stronger line at its foot. */
+function field(
+  pen: Pen,
+  words: { readonly label: string; readonly labelPos: LabelPosition },
+  { field: fill, radius, strong }: Theme,
+  drawInside: (middle: number) => void,
+): void {
+  fieldLabel(pen, { ...words, size: 13 }, (y, h) => {
+    const high = Math.max(28, h);
+    pen.rect(0, y, pen.w, high, { fill, sw: 1 });
+    pen.line(radius, y + high - 0.5, pen.w - radius, y + high - 0.5, { stroke: strong, sw: 1 });
+    drawInside(y + high / 2);
+  });
+}
