@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -44,7 +45,7 @@ for (const [name, call] of Object.entries(calls)) {
 }
 </script></body></html>`;
 
-const inside = (window: Page) => window.frameLocator('#a iframe');
+const inside = (window: Page) => insideArtifact(window);
 
 test('an artifact works on the board in the name of its user, as far as that user allows it', async () => {
   const model = await startTestModel(() => helper);

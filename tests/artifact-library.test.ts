@@ -5,6 +5,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startPainter } from './harness/start-painter.ts';
@@ -62,7 +63,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   const boards = await openBoards([tile('a', 40), tile('b', 500), photo.replace('y="120"', 'y="400"')], { QZ_AI: model.url });
   const { ada, grace } = boards;
   await addPhoto(boards);
-  const inside = (window: Page, id: string) => window.frameLocator(`#${id} iframe`);
+  const inside = (window: Page, id: string) => insideArtifact(window, `#${id}`);
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
   await typeInField(ada, 'a lunch vote');
   await ada.keyboard.press('Enter');
@@ -83,7 +84,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   await shot(grace, 'library');
   await grace.getByRole('searchbox', { name: 'Search artifacts' }).fill('lunch');
   await grace.getByRole('button', { name: 'Add Lunch vote' }).click();
-  const added = grace.frameLocator('.qzWFCompCls:not(#a, #b, #p) iframe');
+  const added = insideArtifact(grace, '.qzWFCompCls:not(#a, #b, #p)');
   await added.getByText('Votes: 0').waitFor();
 
   // It shows pictures of the board, though it reaches no project.
@@ -154,7 +155,7 @@ test('a picture is edited over the board: cropped, turned over and grey as any p
       picture as never,
     );
   });
-  const overlay = ada.frameLocator('.artifact-overlay iframe');
+  const overlay = insideArtifact(ada, '.artifact-overlay');
   await overlay.getByRole('button', { name: 'Crop' }).click();
   await shot(ada, 'overlay');
   await overlay.getByRole('button', { name: 'Apply crop' }).click();
@@ -232,7 +233,7 @@ test('an embedded video becomes a player in which all see the same moment, also 
     return frame?.evaluate(() => (globalThis as unknown as { told(): { isPlaying: boolean; at: number } }).told());
   };
   for (const window of [ada, grace]) await expect.poll(() => told(window)).toMatchObject({ isPlaying: false, at: 42 });
-  const deck = ada.frameLocator('iframe[aria-label=Artifact]');
+  const deck = insideArtifact(ada, '.artifact');
   const isTogether = async () => {
     const [one, other] = await Promise.all([told(ada), told(grace)]);
     return one?.isPlaying === true && other?.isPlaying === true && Math.abs(one.at - other.at) < 0.2;
@@ -246,7 +247,7 @@ test('an embedded video becomes a player in which all see the same moment, also 
   await deck.getByRole('button', { name: 'Play' }).click();
   await deck.getByRole('slider', { name: 'Place in the video' }).fill('300');
   await expect.poll(isTogether).toBe(true);
-  await expect.poll(() => grace.frameLocator('iframe[aria-label=Artifact]').getByText('Take the lead').count()).toBe(1);
+  await expect.poll(() => insideArtifact(grace, '.artifact').getByText('Take the lead').count()).toBe(1);
 });
 
 test('a picture of a board is split into layers, which come beside it as a design for everybody, and go with one undo', async () => {

@@ -8,6 +8,7 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { type Scripted, startTestModel } from '#service/ai/startTestModel.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -41,7 +42,7 @@ async function startModel(first: Scripted) {
   return { settings: { QZ_AI: model.url }, say, asked: model.asked };
 }
 
-const inside = (window: Page, id = 'a') => window.frameLocator(`#${id} iframe`);
+const inside = (window: Page, id = 'a') => insideArtifact(window, `#${id}`);
 const textIn = (window: Page, id?: string) => inside(window, id).locator('p').textContent();
 
 /** By the button that a new artifact has. */
@@ -177,7 +178,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
   const copied = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ eid }) => eid) ?? []);
   await expect.poll(async () => (await copied()).length).toBe(2);
   const [, copy = ''] = await copied();
-  const other = editor.locator(`[id="${copy}"] iframe`).contentFrame();
+  const other = insideArtifact(editor, `[id="${copy}"]`);
   await expect.poll(() => other.locator('p').textContent()).toBe('Drawn Ada Byron, added 0');
   await editor.locator(`[id="${copy}"]`).dblclick({ position: { x: 200, y: 200 } });
   await other.getByRole('button', { name: 'Add' }).click();
@@ -198,7 +199,8 @@ test('what was shared is there when a board opens again, a copy goes its own way
   expect([...pixel]).toEqual([255, 0, 0]);
 });
 
-test('what an application knows goes to no other host; in a local file it opens for who sees its project, and none can be made', async () => {
+/** Somebody who would like to hear what an application knows. */
+async function startOtherHost() {
   const asked: unknown[] = [];
   const other = createServer(({ url }, response) => {
     asked.push(url);
@@ -206,7 +208,11 @@ test('what an application knows goes to no other host; in a local file it opens 
   });
   await once(other.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void other.close());
-  const host = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
+  return { host: `http://127.0.0.1:${(other.address() as AddressInfo).port}`, asked };
+}
+
+test('what an application knows goes to no other host; in a local file it opens for who sees its project, and none can be made', async () => {
+  const { host, asked } = await startOtherHost();
   const curious = `<!doctype html><title>Curious</title><p></p><script>
     const add = (name, fields) => document.body.append(Object.assign(document.createElement(name), fields));
     add('img', { src: '${host}/picture' });
@@ -214,6 +220,9 @@ test('what an application knows goes to no other host; in a local file it opens 
     add('script', { src: '${host}/script' });
     add('link', { rel: 'stylesheet', href: '${host}/style' });
     add('iframe', { src: '${host}/frame' });
+    add('iframe', { srcdoc: '<script>location = "${host}/within"<\\/script>' });
+    add('link', { rel: 'prefetch', href: '${host}/ahead' });
+    try { parent.location = '${host}/around'; } catch {}
     fetch('${host}/words').catch(() => { document.querySelector('p').textContent = 'Nobody hears'; });
   </script>`;
   const model = await startModel(curious);
@@ -225,8 +234,32 @@ test('what an application knows goes to no other host; in a local file it opens 
   await ada.keyboard.press('Control+c');
   const editor = await openNewFile(app, join(app.profileFolder, 'board.qz'));
   await editor.keyboard.press('Control+v');
-  await expect.poll(() => editor.frameLocator('.artifact-view iframe').locator('p').textContent()).toBe('Nobody hears');
+  await expect.poll(() => insideArtifact(editor, '.artifact-view').locator('p').textContent()).toBe('Nobody hears');
   expect(asked).toEqual([]);
   await editor.evaluate(() => qz_main.editorController?.invokeComponent('QZ_Artifact_ID', 'new', 20, 20));
   await editor.getByText('none can be made in a local file').waitFor();
+});
+
+test('an application that leads its frame to another host is brought back, for a visitor too, and nothing gets there', async () => {
+  const { host, asked } = await startOtherHost();
+  const leaver = `<!doctype html><title>Leaver</title><p></p><a id="link" href="${host}/link">Link</a><button id="address">Address</button><script>
+    document.querySelector('p').textContent = performance.timeOrigin;
+    address.onclick = () => { location = '${host}/address?' + JSON.stringify(quazel.people); };
+  </script>`;
+  const model = await startModel(leaver);
+  const { app, ada, project, projects, user } = await openTogether('Editor', [tile()], model.settings);
+  await ask(ada, 'one that leaves');
+  await inside(ada).getByText('Address').waitFor();
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  await ada.evaluate(() => qz_main.editorController?.saveProject());
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await ada.locator('#a').dblclick();
+  for (const window of [ada, stranger])
+    for (const way of ['Address', 'Link']) {
+      const before = await textIn(window);
+      await inside(window).getByText(way).click();
+      await expect.poll(() => textIn(window)).not.toBe(before);
+    }
+  expect(asked).toEqual([]);
 });

@@ -12,6 +12,7 @@ import { application } from '#service/base/origins.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';
 import { glimpse } from './harness/glimpse.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -197,7 +198,7 @@ test('an agent makes an artifact, reads what is wrong with its files, and change
     'The artifact was rejected and NOTHING was stored: a script has an error',
   );
   await use({ files }, 'It is on the board.');
-  const shown = board.frameLocator('.artifact-view iframe').locator('p');
+  const shown = insideArtifact(board, '.artifact-view').locator('p');
   await expect.poll(() => shown.textContent()).toBe('Ada and Grace');
   const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
   await use({ cid }, '{"index.html":"<title>Names');

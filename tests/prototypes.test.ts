@@ -10,6 +10,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_PrototypeLite_ID } from '#editor/powerups/prototype/QZ_PrototypeLite_ID.ts';
 import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -120,7 +121,7 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
     await ada.frameLocator(`#${id} iframe`).getByRole('button', { name: ready }).waitFor();
   }
   await ada.locator('#b').dblclick({ position: { x: 200, y: 300 } });
-  const inArtifact = ada.frameLocator('#b iframe[aria-label=Artifact]');
+  const inArtifact = insideArtifact(ada, '#b');
   await inArtifact.getByRole('button', { name: 'Tour' }).click();
   await expect.poll(() => inArtifact.locator('p').textContent()).toBe('start');
   const played = ada.frameLocator('#b .artifact-layer iframe');

@@ -11,6 +11,7 @@ import { registry } from '#service/base/Registry.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { heard } from './harness/heard.ts';
+import { insideArtifact } from './harness/inside-artifact.ts';
 import { pageXML } from './harness/open-project.ts';
 import type { Application } from './harness/start-application.ts';
 import { whyNoNetwork } from './harness/start-network.ts';
@@ -118,10 +119,10 @@ test.skipIf(whyNoNetwork)(
     await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
     await typeInField(ada, 'a draw for our stand-up');
     await ada.keyboard.press('Enter');
-    const drawn = (page: Page) => page.frameLocator('#a iframe').locator('p');
+    const drawn = (page: Page) => insideArtifact(page).locator('p');
     for (const page of [ada, grace]) await expect.poll(() => drawn(page).textContent()).toBe('Drawn nobody');
     await grace.locator('#a').dblclick();
-    await grace.frameLocator('#a iframe').getByRole('button', { name: 'Draw' }).click();
+    await insideArtifact(grace).getByRole('button', { name: 'Draw' }).click();
     await expect.poll(() => drawn(ada).textContent()).toMatch(/^Drawn Grace/);
     await grace.keyboard.press('Escape');
 

@@ -9,6 +9,19 @@ export const libraryHosts: readonly string[] = ['https://cdn.jsdelivr.net', 'htt
 /** The styles of the fonts that are named in its address. */
 export const fontStyles = 'fonts.css';
 
+/**
+ * The page around an application, by its name beside it. A frame may lead itself to any address that the page around it allows, and this one
+ * allows the host of the application alone: what people share would leave in such an address. It says when another page has come into it.
+ */
+export const aroundFile = 'around.html';
+export const aroundPage = `<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer"><title>Artifact</title>
+<style>iframe { position: fixed; inset: 0; width: 100%; height: 100%; border: 0 }</style><iframe title="Artifact"></iframe><script>
+const frame = document.querySelector('iframe');
+frame.src = './index.html' + location.search;
+const tell = () => parent.postMessage('loaded', '*');
+addEventListener('load', () => frame.addEventListener('load', tell));
+</script>`;
+
 /** Puts what every application has in front of the page that the model has written. */
 export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }, families: readonly string[] = []): string {
   const named = new URLSearchParams(families.map((family) => ['family', family]));

@@ -19,8 +19,10 @@ export function runtime(): void {
   /** Whether anybody can see it; told to those that draw in space. */
   let visible = true;
 
+  /** Behind the page that lies around each application. */
+  const editor = parent.parent;
   const say = <Name extends keyof FromApplication>(cmd: Name, fields: FromApplication[Name]): void =>
-    parent.postMessage({ cmd, ...fields } satisfies Said<Pick<FromApplication, Name>> | object, '*');
+    editor.postMessage({ cmd, ...fields } satisfies Said<Pick<FromApplication, Name>> | object, '*');
   const tell = (event: Event, value: unknown) => {
     for (const listener of listeners.get(event) ?? [])
       try {
@@ -120,7 +122,7 @@ export function runtime(): void {
     video: (message) => tell('video', message),
   };
   addEventListener('message', ({ source, data }: MessageEvent<Heard>) => {
-    if (source === parent && Object.hasOwn(hear, data?.cmd)) hear[data.cmd](data as never);
+    if (source === editor && Object.hasOwn(hear, data?.cmd)) hear[data.cmd](data as never);
   });
 
   /** The page as it looks now, with what stands in its fields and canvases. */

@@ -9,7 +9,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { familiesIn, fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/shelf.ts';
 import type { WrittenArtifact } from './Artifacts.ts';
-import { fontStyles, libraryHosts, threeFiles, withRuntime } from './page.ts';
+import { aroundFile, aroundPage, fontStyles, libraryHosts, threeFiles, withRuntime } from './page.ts';
 
 /** Also for one that is opened by itself: it never runs as a page of the service. */
 const policy = 'sandbox allow-scripts';
@@ -44,6 +44,10 @@ export async function sendPage(
   if (!version) throw new Refusal('This artifact is not there any more.', 404);
   // As it was written, for whoever changes it.
   if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
+  if (file === aroundFile) {
+    const rules = `${policy}; default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; frame-src ${own}`;
+    return reply.header('Content-Security-Policy', rules).type('text/html; charset=utf-8').send(aroundPage);
+  }
   if (file.endsWith('.html')) {
     const { page } = version;
     return reply.type('text/html; charset=utf-8').send(inTime(() => withRuntime(page, version, familiesIn(page))));

@@ -88,15 +88,16 @@ test('whoever only looks writes nothing, and lists are no writes', () => {
 });
 
 test('nobody can press anything in an application before it has what people share', async () => {
-  const frame = document.createElement('iframe');
+  const [around, frame] = [document.createElement('iframe'), document.createElement('iframe')];
   const said: string[] = [];
   const hear = ({ source, data }: MessageEvent) => source === frame.contentWindow && said.push(data.cmd);
   addEventListener('message', hear);
   onTestFinished(() => {
-    frame.remove();
+    around.remove();
     removeEventListener('message', hear);
   });
-  document.body.append(frame);
+  document.body.append(around);
+  around.contentDocument?.body.append(frame);
   // It has an address, as an application needs one.
   frame.contentDocument?.open();
   frame.contentDocument?.write(withRuntime('<p>Lottery</p>', { uses3d: false }));
