@@ -204,6 +204,8 @@ export const changes = {
   /** Rows or columns, empty, before the one at `at`. What others write meanwhile stays in its row. */
   insertlines: (sheet: Sheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => insertLines(named, axis, at, Math.min(count, mostLines[axis] - sheet[axis]))),
+  /** A row below this one, where it is the last. Several people who go on there at once share it. */
+  growbelow: (sheet: Sheet, { row }: Pick<Place, 'row'>): void => growTo(sheet, { row: row + 1, col: 0 }),
   /** With all that stands in them. One row and one column always stay. */
   deletelines: (sheet: Sheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => removeLines(named, axis, at, Math.min(count, sheet[axis] - 1))),

@@ -121,9 +121,8 @@ function nextRow(spreadsheet: QZ_Spreadsheet_ID): void {
   const hasText = Boolean(field?.element.value);
   spreadsheet.endWriting();
   const start = selection.rowStart;
-  const isLast = start?.row === (spreadsheet.document?.rows ?? 0) - 1;
   // Whoever has written in the last row goes on in a new one.
-  if (start && isLast && hasText) spreadsheet.change('insertlines', { axis: 'rows', at: start.row + 1 });
+  if (start && hasText) spreadsheet.change('growbelow', { row: start.row });
   const { document: sheet } = spreadsheet;
   if (start && sheet) selection.selectCell(within(sheet, start.row + 1, start.col));
 }

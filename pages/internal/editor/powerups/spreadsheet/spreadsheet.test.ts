@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { changes, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
 
 test('a small budget is typed with Tab and Enter, and a co-editor’s new row moves what is written', async () => {
@@ -18,6 +19,20 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   expect(editor.page?.undo).toHaveLength(4);
   expect(cell('A3').textContent).toBe('Food');
   expect(getComputedStyle(cell('A3')).fontFamily).toContain('Source Sans Pro');
+});
+
+test('two people who press Enter in the last row at once go on in the same new one', async () => {
+  const write = async (keys: string) => {
+    const { spreadsheet } = await openSheet({ data: { A10: 'Rent' }, rows: 10 });
+    const first = spreadsheet.spreadsheetData;
+    spreadsheet.openEditor();
+    await userEvent.keyboard(`{Control>}{ArrowDown}{/Control}${keys}`);
+    return { spreadsheet, first, last: spreadsheet.spreadsheetData };
+  };
+  const ada = await write('{Enter} in May{Enter}Food{Enter}');
+  const grace = await write('{Tab}900{Enter}');
+  const merged = mergeProperty(grace.spreadsheet, 'spreadsheetData', ada.first, ada.last, grace.last);
+  expect(grace.spreadsheet.readText(merged)).toMatchObject({ rows: 12, data: { A10: 'Rent in May', B10: '900', A11: 'Food' } });
 });
 
 test.each([
