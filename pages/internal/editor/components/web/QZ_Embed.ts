@@ -2,6 +2,7 @@ import './web.css';
 import { nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
@@ -170,7 +171,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     const { ogicon = '', ogtitle } = this.ogDetailsObj;
     const title = ogtitle || (this.isAsking ? 'Loading...' : QZ_EmbedUtils.normalizeUrl(this.address).host || this.address);
     const hide = ({ target }: Event) => Object.assign(target as HTMLElement, { hidden: true });
-    const own = html`<img src=${ogicon} alt="" draggable="false" referrerpolicy="no-referrer" @error=${hide} />`;
+    const own = html`<img src=${seenThroughService(ogicon)} alt="" draggable="false" @error=${hide} />`;
     return html`<div class="qzEmbedTitle">${/^https?:/.test(ogicon) ? keyed(ogicon, own) : icon('world')}<b id="${this.eid}_ogtitle">${title}</b></div>`;
   }
 

@@ -64,7 +64,7 @@ export function openMedia(table: QZ_BoardTable_ID, cell: OfCell, index: number):
 export function drawIcon(stored: string): TemplateResult {
   const path = iconPath(stored);
   const address = path === stored && /^(?:https?:|data:image)/.test(stored) ? stored : pictureAddress(path) || stored;
-  return html`<img class="boardtable-icon" src=${address} alt="" draggable="false" />`;
+  return html`<img class="boardtable-icon" src=${seenThroughService(address)} alt="" draggable="false" />`;
 }
 
 /** Lets the user take an icon of the library for a cell. */

@@ -1,6 +1,7 @@
 import './lists.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { type Feed, type FeedItem, feedPath, mostFeedItems } from '#contract/feed.ts';
@@ -71,7 +72,7 @@ export class QZ_RSSFeed_ID extends withProperties(Widget, feed) {
   private row({ title, description, link, image, date }: FeedItem): unknown {
     const time = new Date(date);
     return html`<li class="widget-row feed-item">
-      ${this.showImages && isWebAddress(image) ? html`<img src=${image} alt="" loading="lazy" referrerpolicy="no-referrer" draggable="false" />` : nothing}
+      ${this.showImages && isWebAddress(image) ? html`<img src=${seenThroughService(image)} alt="" loading="lazy" draggable="false" />` : nothing}
       <span class="widget-column" dir="auto">
         ${link ? html`<button class="feed-title" role="link" @click=${() => openWebPage(link)}>${title || link}</button>` : html`<b>${title}</b>`}
         ${description ? html`<span class="feed-description">${description}</span>` : nothing}
