@@ -158,7 +158,7 @@ export class AgentBridgeController {
   artifactAi(prompt: string, { json = false }: { readonly json?: boolean } = {}): Promise<string> | undefined {
     const { agentInfo } = this;
     if (!this.isConnected() || !agentInfo?.artifactAi || !agentInfo.hasLocalAgent) return undefined;
-    const id = crypto.randomUUID();
+    const id = `aai_${Date.now()}_${Math.floor(100_000 * Math.random())}`;
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => this.artifactAnswers.get(id)?.({ error: 'timeout' }), artifactPatience);
       this.artifactAnswers.set(id, ({ answer, error }) => {
