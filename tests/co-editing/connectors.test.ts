@@ -37,6 +37,18 @@ async function goOn(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
 }
 
+/** As the user draws a connector from "a" to something. Runs in a window. */
+async function joinTo(id: string): Promise<void> {
+  const { editorController: editor } = hands.main;
+  const connections = await editor.use('connectionController');
+  const end = (compid: string, side: string) => ({ compid, GROUP: compid.length > 1, side });
+  const added = connections?.newConnector(end('a', 'right'), end(id, 'left'));
+  if (!added || !editor.page) return;
+  Object.assign(added, { cid: 'c', drawnOn: editor.page });
+  added.setPoints(added.points);
+  editor.addComponent(added, editor.page, true);
+}
+
 /** Somebody comes who knows only what is saved by now. */
 async function saveAndOpen(windows: Windows, saver: Page, name: string): Promise<void> {
   await saver.evaluate(() => hands.main.editorController.saveProject());
@@ -69,20 +81,43 @@ test.each(['first', 'last'])(
 test('a connector to a shape that somebody moves and deletes meanwhile ends at one place in all windows', async () => {
   const [windows, ada, grace] = await openShapes([]);
   await pause(grace);
-  await grace.evaluate(async () => {
-    const { editorController: editor } = hands.main;
-    const connections = await editor.use('connectionController');
-    const end = (compid: string, side: string) => ({ compid, GROUP: false, side });
-    const added = connections?.newConnector(end('a', 'right'), end('b', 'left'));
-    if (!added || !editor.page) return;
-    Object.assign(added, { cid: 'c', drawnOn: editor.page });
-    added.setPoints(added.points);
-    editor.addComponent(added, editor.page, true);
-  });
+  await grace.evaluate(joinTo, 'b');
   await ada.evaluate(() => hands.moveShape('b', 60));
   await ada.evaluate(() => hands.removeShape('b'));
   await expect.poll(() => ada.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
   await saveAndOpen(windows, ada, 'max');
   await goOn(grace);
   await expectOneEnd(windows);
+});
+
+test.each<[string, (ada: Page, grace: Page) => Promise<unknown>]>([
+  ['whose making is undone', (ada) => ada.evaluate(() => hands.undoAll())],
+  [
+    'of which two people delete a half each at once',
+    async (ada, grace) => {
+      await Promise.all([ada, grace].map(pause));
+      await ada.evaluate(() => hands.removeShape('b'));
+      await grace.evaluate(() => hands.removeShape('d'));
+      await goOn(ada);
+      await goOn(grace);
+    },
+  ],
+])('a connector to a group ends where that lay last, in all windows, also for who comes between: one %s', async (_name, dissolve) => {
+  const [windows, ada, grace] = await openShapes([box('d', 550)]);
+  const group = await ada.evaluate(() => {
+    const { editorController: editor } = hands.main;
+    editor.selectItems(['b', 'd'].flatMap((id) => editor.getComponentByCId(id) ?? []));
+    editor.editManager.groupComponents();
+    return editor.getComponentByCId('b')?.GROUPID ?? '';
+  });
+  await windows.quiet();
+  await grace.evaluate(joinTo, group);
+  for (const id of ['b', 'd']) await grace.evaluate((id) => hands.moveShape(id, 60), id);
+  await windows.quiet();
+  await saveAndOpen(windows, grace, 'max');
+  await dissolve(ada, grace);
+  await windows.quiet();
+  await saveAndOpen(windows, ada, 'ned');
+  await expectOneEnd(windows);
+  expect(await endsIn(ada)).toContain('{"x":460,"y":200}');
 });

@@ -1,5 +1,6 @@
-import type { TurnedBox } from './box-around.ts';
+import { boxAround, type TurnedBox, uprightBox } from './box-around.ts';
 import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { toFormOf } from './values.ts';
 
@@ -36,6 +37,16 @@ export class Connections {
     this.keepEnds(cid, () => ({ x, y, width, height, angle }));
   }
 
+  /**
+   * These leave a group in the step under way: connectors that are joined to it end where it lay with them, once nothing is left of it. That
+   * is a part of the step, as others may see another part of the group leave last.
+   */
+  leaveGroup({ GROUPID, components }: QZ_Group, members: readonly QZ_Component[]): void {
+    if (!this.byJoinedId.has(GROUPID)) return;
+    const shapes = [...new Set([...components, ...members])].filter(({ CONNECTOR }) => !CONNECTOR);
+    if (shapes.length > 0) this.keepEnds(GROUPID, () => ({ ...boxAround(shapes.map(uprightBox)), angle: 0 }), true);
+  }
+
   /** Whether connectors are joined to a component that is gone. */
   isLost(cid: string): boolean {
     return this.byJoinedId.has(cid) && !this.isOnPage(cid);
@@ -47,10 +58,10 @@ export class Connections {
     if (place) this.keepEnds(cid, (left) => left && ((toFormOf(left, { ...left, ...place }) as TurnedBox | undefined) ?? left));
   }
 
-  private keepEnds(cid: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void {
+  private keepEnds(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep = false): void {
     this.changes++;
-    for (const connector of this.joinedTo(cid)) {
-      connector.keepEnd?.(cid, boxOf);
+    for (const connector of this.joinedTo(id)) {
+      connector.keepEnd?.(id, boxOf, isStep);
       connector.followEnds?.();
     }
   }

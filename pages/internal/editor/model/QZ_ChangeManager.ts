@@ -5,7 +5,7 @@ import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { onPage, openPage, services } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
-import { followEdit, restackAfter } from './undo/follow-edit.ts';
+import { followEdit, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
@@ -29,7 +29,7 @@ export const QZ_ChangeManager = {
       if (share) shareStep(entries);
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
     };
-    const step = () => gather(work, finish, [followEdit, restackAfter]);
+    const step = () => gather(work, finish, [followEdit, restackAfter, keepGroupEnds]);
     if (page) onPage(page, step);
     else step();
   },
@@ -72,7 +72,7 @@ export const QZ_ChangeManager = {
       shareStep(inverse);
       if (inverse.length > 0) QZ_ChangeManager.addUndo(asOne(inverse, false));
     };
-    onPage(page, () => replaying('metaundo', () => gather(undo, finish)));
+    onPage(page, () => replaying('metaundo', () => gather(undo, finish, [keepGroupEnds])));
   },
 
   /** Forgets the newest entry, so that its change cannot be undone. */
@@ -152,7 +152,7 @@ function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]
     hasChanged = inverse.length > 0;
     if (hasChanged) push(opposite, asOne(inverse, reselect));
   };
-  replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () => gather(() => entry.undoChange(), finish));
+  replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () => gather(() => entry.undoChange(), finish, [keepGroupEnds]));
   return hasChanged;
 }
 

@@ -193,7 +193,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
   followEnds?(isDragged?: boolean): void;
   /** Of a connector: what it is joined to is gone. Its end stays at the box that `boxOf` makes of the last one, without any where it was drawn. */
-  keepEnd?(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void;
+  keepEnd?(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep?: boolean): void;
 
   /** Whether the AI can change what it holds, and make something else of it: a kind says so by `generating`. */
   get MODIFYAI(): boolean {

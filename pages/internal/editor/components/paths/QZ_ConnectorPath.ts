@@ -62,10 +62,13 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     return { ...super.derived(this.checkIsArrowDirectionProper ? this.points : this.storedPoints), startComp, endComp };
   }
 
-  override keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined): void {
+  override keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep = false): void {
     for (const name of ['startComp', 'endComp'] as const) {
       const attachment = this[name];
-      if (attachment.compid === id) this.e2xml.setProperty(name, { ...attachment, left: boxOf(attachment.left) });
+      if (attachment.compid !== id) continue;
+      const kept = { ...attachment, left: boxOf(attachment.left) };
+      if (isStep) this[name] = kept;
+      else this.e2xml.setProperty(name, kept);
     }
   }
 

@@ -2,6 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { uprightBox } from '../box-around.ts';
 import { isGroup } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
+import type { QZ_Group } from '../QZ_Group.ts';
 import { openPage } from '../services.ts';
 import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
@@ -16,6 +17,20 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
   }
   // A component that this step has removed is left alone: a change to it now could not be undone.
   for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
+}
+
+/** Connectors to a group keep where it lay before something left it: should nothing stay in it, they end there. */
+export function keepGroupEnds(entries: readonly QZ_UndoDAO[]): void {
+  const page = openPage();
+  const left = new Map<QZ_Group, QZ_Component[]>();
+  for (const entry of entries) {
+    const { obj } = entry as Partial<QZ_PropUndo>;
+    if (!page || !obj || isGroup(obj)) continue;
+    const isGone = entry instanceof QZ_PositionUndo && obj.onPage !== page;
+    const gid = entry instanceof QZ_PropUndo && entry.name === 'GROUPID' ? String(entry.val) : isGone ? obj.GROUPID : '';
+    for (const group of page.groupManager.withParents(gid)) left.set(group, [...(left.get(group) ?? []), obj]);
+  }
+  for (const [group, members] of left) page?.connections.leaveGroup(group, members);
 }
 
 /** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
