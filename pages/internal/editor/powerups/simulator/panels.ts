@@ -1,10 +1,12 @@
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert } from '#common/widgets/questions.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { Mode } from '../../components/base/GeneratingToolbar.ts';
 import { choice, numberBox, toggleButton } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentProperty, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { isTabular } from '../spreadsheet/delimited.ts';
 import { arrangement } from './arranging.ts';
 import { buildDataContext } from './data-context.ts';
 import { offers } from './models/offers.ts';
@@ -30,6 +32,7 @@ export class QZ_DataSimulator_IDSettings extends PowerUpPanel<QZ_DataSimulator_I
 
 /** In bytes. */
 const largestFile = 2 * 1024 * 1024;
+const pastedTable = 'pasted table';
 
 interface AttachedData {
   readonly name: string;
@@ -40,6 +43,11 @@ export class QZ_DataSimulator_IDQuickSettings extends PowerUpToolbar<QZ_DataSimu
   protected override readonly examples = offers.map(({ prompt }) => prompt);
   /** A table that the AI is to go by. It goes with the toolbar. */
   private attachedData: AttachedData | null = null;
+
+  constructor(editor: EditorController) {
+    super(editor);
+    this.element.addEventListener('paste', (event) => this.takeTable(event));
+  }
 
   override controls() {
     const size = { min: 0, unit: 'px', icon: null, id: `qzFontSize_${this.eid}` };
@@ -56,6 +64,15 @@ export class QZ_DataSimulator_IDQuickSettings extends PowerUpToolbar<QZ_DataSimu
   setAttachedData(data: AttachedData | null): void {
     this.attachedData = data;
     this.renderNow();
+  }
+
+  /** In the one line of the prompt the cells of a pasted table would run into each other. */
+  private takeTable(event: ClipboardEvent): void {
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    const context = isTabular(text) && buildDataContext(text, pastedTable);
+    if (!context || !this.element.querySelector('.editor-prompt')) return;
+    event.preventDefault();
+    this.setAttachedData({ name: pastedTable, context });
   }
 
   private async attach(): Promise<void> {

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { fillRows, viewSpan } from '#contract/powerups/simulator/cards.ts';
 import { normalize, type Parameter, viewTypes } from '#contract/powerups/simulator/model.ts';
 import { compileSpec, run } from '#contract/powerups/simulator/runs.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { askingToolbar } from '../../components/base/converting.ts';
 import { histogram } from './charts.ts';
 import { moved, range } from './controls.ts';
 import { buildDataContext } from './data-context.ts';
@@ -221,6 +222,22 @@ test('a table of sales is told to the AI, and a text is none', () => {
   expect(buildDataContext('month;sales\nMay;10\nJune;30', 'shop.csv')).toContain('sales: from 10 to 30, on average 20, last 30');
   expect(buildDataContext('month;sales\nMay;1.234,50\nJune;35,5\nJuly;2.500', 'shop.csv')).toContain('sales: from 35.5 to 2500,');
   expect(['', 'month,sales\n', '\n\n'].map((text) => buildDataContext(text, 'a.csv'))).toEqual(['', '', '']);
+});
+
+test('a table that is pasted into the prompt is attached, where its cells would run into each other', async () => {
+  const { editor, powerUp } = await open(shop);
+  editor.showQuickSettings = true;
+  editor.selectItems([powerUp]);
+  askingToolbar(editor, [powerUp])?.ask?.({ type: 'modifyai' });
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.editor-prompt > input')?.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect([paste('Double the price, please'), paste('month\tsales\nMay\t1,200.50\nJune\t900')]).toEqual([false, true]);
+  await expect.element(page.getByRole('button', { name: 'Data attached: pasted table' })).toBeVisible();
 });
 
 test('cards whose fields are nonsense leave the others alone', async () => {
