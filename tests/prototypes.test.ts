@@ -111,17 +111,17 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
   const links = JSON.stringify([{ cid: 'a', edit: false, own: false, by: '', at: 1 }]).replaceAll('"', '&quot;');
   const artifact = `<component type="QZ_Artifact_ID" eid="b" cid="b" x="460" y="40" w="420" h="530"><settings><property name="artifactLinks" type="String">${links}</property></settings></component>`;
   const { editor: ada } = await openProject(app, [tile, artifact], 'mindcove');
+  const inArtifact = insideArtifact(ada, '#b');
   for (const [id, ready] of [
-    ['a', 'See all'],
-    ['b', 'Tour'],
+    ['a', inside(ada).getByRole('button', { name: 'See all' })],
+    ['b', inArtifact.getByRole('button', { name: 'Tour' })],
   ] as const) {
     await ada.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
     await typeInField(ada, 'a tour');
     await ada.keyboard.press('Enter');
-    await ada.frameLocator(`#${id} iframe`).getByRole('button', { name: ready }).waitFor();
+    await ready.waitFor();
   }
   await ada.locator('#b').dblclick({ position: { x: 200, y: 300 } });
-  const inArtifact = insideArtifact(ada, '#b');
   await inArtifact.getByRole('button', { name: 'Tour' }).click();
   await expect.poll(() => inArtifact.locator('p').textContent()).toBe('start');
   const played = ada.frameLocator('#b .artifact-layer iframe');

@@ -24,10 +24,11 @@ export function keepGroupEnds(entries: readonly QZ_UndoDAO[]): void {
   const page = openPage();
   const left = new Map<QZ_Group, QZ_Component[]>();
   for (const entry of entries) {
-    const { obj } = entry as Partial<QZ_PropUndo>;
-    if (!page || !obj || isGroup(obj)) continue;
+    if (!(entry instanceof QZ_PropUndo || entry instanceof QZ_PositionUndo)) continue;
+    const { obj } = entry;
+    if (!page || isGroup(obj)) continue;
     const isGone = entry instanceof QZ_PositionUndo && obj.onPage !== page;
-    const gid = entry instanceof QZ_PropUndo && entry.name === 'GROUPID' ? String(entry.val) : isGone ? obj.GROUPID : '';
+    const gid = 'name' in entry && entry.name === 'GROUPID' ? String(entry.val) : isGone ? obj.GROUPID : '';
     for (const group of page.groupManager.withParents(gid)) left.set(group, [...(left.get(group) ?? []), obj]);
   }
   for (const [group, members] of left) page?.connections.leaveGroup(group, members);
