@@ -74,8 +74,10 @@ export const canvasOperations = {
   /** The open page has its own, or that of the project. */
   changeBackgroundColor(): void {
     const { page } = this;
-    this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : (qz_main.gridController?.backgroundColor ?? '');
-    page?.frames?.followBackground(this.canvas.pages.style.background);
+    const { holder, pages } = this.canvas;
+    pages.style.background = page?.overrideBackground ? page.backgroundColor : (qz_main.gridController?.backgroundColor ?? '');
+    holder.style.setProperty('--page-background', pages.style.background);
+    page?.frames?.followBackground(pages.style.background);
   },
 } satisfies ThisType<EditorController>;
 
