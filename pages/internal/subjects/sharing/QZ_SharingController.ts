@@ -51,7 +51,7 @@ export class QZ_SharingController {
         const { canAdmin } = members;
         // What stands for something in another tool has nothing to show to visitors.
         const hasLink = canAdmin && project?.projectType !== 'thirdpartyapp';
-        return html`<div class="sharing">${canAdmin ? invitations.draw() : nothing}${list.draw()}${this.spaceRow(target)}${hasLink ? link() : nothing}</div>`;
+        return html`<div class="sharing">${canAdmin ? invitations.draw() : nothing}${list.draw()}${members.list ? this.spaceRow(target) : nothing}${hasLink ? link() : nothing}</div>`;
       },
       footer: (dialog) =>
         invitations.showsTeam
@@ -69,7 +69,7 @@ export class QZ_SharingController {
     this.dialog?.close();
   }
 
-  /** The members of a project's workspace are not among its own. */
+  /** The members of a project's workspace are not among its own. Who may not see these is not led to those. */
   private spaceRow({ project }: Target): unknown {
     if (!project?.spaceId || project.spaceId === 'default') return nothing;
     const show = async () => {
