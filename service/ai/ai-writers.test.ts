@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { changes, type LineChanges } from '#contract/ai/changes.ts';
+import { cleanPage } from '#contract/powerups/design.ts';
 import type { DescribedScene } from '#contract/powerups/video.ts';
 import { codeIn } from './code-in.ts';
+import { freePlace } from './free-place.ts';
 import { changeLines } from './lines.ts';
 import { Model } from './Model.ts';
 import { mapIn } from './map-in.ts';
@@ -304,7 +306,7 @@ test('tables, codes and maps of a design change and are added by their lines', (
   const changed = [
     { ...table, text: `table: Tea, green; 2 € / Cake; 5 € / Pie; 3 €${table.text.slice(table.text.indexOf(' |'))}` },
     { ...code, text: code.text.replace('old', 'new') },
-    { text: 'map: Spain 12; France | at: 10 70 | area: 40 20' },
+    { text: 'map: Spain 12; France | at: 40 60 | area: 40 20' },
     { text: 'Map: See the back' },
     // A single row belongs to the table that there is.
     { text: 'table: Juice; 3 €' },
@@ -314,10 +316,22 @@ test('tables, codes and maps of a design change and are added by their lines', (
   const regions = [{ id: 'ES', value: 12 }, { id: 'FR' }];
   expect(page.els).toMatchObject([
     { id: 'prices', rows: [rows[0], ['Cake', '5 €'], ['Pie', '3 €'], ['Juice', '3 €']], h: 400, stripe: '#eeeeee' },
-    { id: 'code', data: 'https://new.example', y: 570 },
-    { type: 'map', regions, focus: ['ES', 'FR'], x: 100, w: 400, h: 200 },
+    { id: 'code', data: 'https://new.example', y: 585 },
+    { type: 'map', regions, focus: ['ES', 'FR'], x: 400, w: 400, h: 200 },
     { type: 'text', text: 'Map: See the back' },
   ]);
+});
+
+test('what is added to a page covers no words, and lies on the page where all is full', () => {
+  const text = (y: number, h: number) => ({ type: 'text', text: 'Open', x: 80, y, w: 500, h });
+  const page = cleanPage({ w: 1000, h: 1000, els: [{ type: 'shape', w: 1000, h: 1000 }, text(60, 110), text(900, 90)] });
+  const code = { x: 80, y: 935, w: 200, h: 200 };
+  expect(freePlace(page, code)).toEqual({ x: 100, y: 700 });
+  expect(freePlace(page, { ...code, y: 300 })).toEqual({ x: 80, y: 300 });
+  expect(freePlace({ ...page, els: cleanPage({ els: [text(0, 1000), { ...text(0, 1000), x: 500 }] }).els }, code)).toEqual({
+    x: 80,
+    y: 800,
+  });
 });
 
 test.each([

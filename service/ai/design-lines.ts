@@ -2,6 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
 import { colourIn } from './colour-in.ts';
 import { boxFromWords, boxInWords, withoutMark } from './design-boxes.ts';
+import { freePlace } from './free-place.ts';
 import { addText, isText } from './page-texts.ts';
 import { hearParts, type Part, tellParts } from './parts.ts';
 import { linesOf } from './poster.ts';
@@ -183,6 +184,8 @@ function addBox(page: DesignPage, line: string): boolean {
   if (added.type === 'table') Object.assign(added, tableLook(added, page));
   hearParts(added, [tellParts(added, partsOf(page, type)).split('|')[0], ...rest].join('|'), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
+  // A small model puts things where others stand, or half beyond the edge.
+  if (type !== 'image' && type !== 'shape') Object.assign(added, freePlace(page, added));
   const first = page.els.findIndex(isText);
   page.els.splice(first < 0 ? page.els.length : first, 0, added);
   return true;

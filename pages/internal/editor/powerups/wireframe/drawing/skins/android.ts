@@ -71,5 +71,6 @@ function field(pen: Pen, { label, labelPos, ...shown }: Field, { textScale = 1 }
       drawAs(pen, androidControls.androidtextfield, { ...look, label: '' }, { box, names });
     });
   else drawAs(pen, androidControls.androidtextfield, { ...look, label: labelPos === 'none' ? '' : label }, { box, names });
-  return box.y + box.h / 2;
+  // A label that lies on its edge takes some of the box.
+  return box.y + box.h / 2 + (hasLabelAbove || !label || labelPos === 'none' ? 0 : 3);
 }
