@@ -184,8 +184,11 @@ function addBox(page: DesignPage, line: string): boolean {
   if (added.type === 'table') Object.assign(added, tableLook(added, page));
   hearParts(added, [tellParts(added, partsOf(page, type)).split('|')[0], ...rest].join('|'), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
-  // A small model puts things where others stand, or half beyond the edge.
-  if (type !== 'image' && type !== 'shape') Object.assign(added, freePlace(page, added));
+  if (type !== 'image' && type !== 'shape') {
+    // A small model says once more what is there, and puts things where others stand or half beyond the edge.
+    if (page.els.some((each) => each.type === type && boxInWords(each) === boxInWords(added))) return true;
+    Object.assign(added, freePlace(page, added));
+  }
   const first = page.els.findIndex(isText);
   page.els.splice(first < 0 ? page.els.length : first, 0, added);
   return true;
@@ -214,7 +217,9 @@ function joinRow(page: DesignPage, { rows }: ElementOf<'table'>): boolean {
 /** With lines, and on the ground of the page. */
 function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<ElementOf<'table'>> {
   const [size, ink] = [Math.round(Math.min(page.w, page.h) * 0.028), textColorFor(page)];
-  return { size, h: Math.round(rows.length * size * 2.2), headColor: ink, stroke: ink, sw: Math.max(1, Math.round(size * 0.05)) };
+  const look = { size, h: Math.round(rows.length * size * 2.2), headColor: ink, stroke: ink, sw: Math.max(1, Math.round(size * 0.05)) };
+  // A row with a price in it is no head.
+  return rows[0]?.some((cell) => /\d/.test(cell)) ? { ...look, header: false } : look;
 }
 
 /** Texts whose lines have moved stand in that order, with the room between them that there was. */
