@@ -96,6 +96,15 @@ test('the size of a room stands behind its name, whatever numbers that has', asy
   ]);
 });
 
+test.each([
+  ['show it as a blueprint', 'blueprint'],
+  ['add a room for sketches', undefined],
+])('"%s" gives a plan the look %s', async (words, theme) => {
+  const rooms = [{ id: 'a', label: 'Studio', type: 'office', x: 0, y: 0, w: 8, h: 8 }];
+  const after = await change('floorplan', { rooms, items: [], labels: [] }, [], words);
+  expect([after.theme, after.rooms.length]).toEqual([theme, 1]);
+});
+
 test('another title of a frame leaves what it shows', async () => {
   const frame = { id: 'a', title: 'One', description: 'Ida **waits**.\n\nIt rains.' };
   for (const text of ['Prologue', 'Prologue | Ida waits. / It rains.']) {

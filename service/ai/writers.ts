@@ -90,7 +90,7 @@ async function changeByLines(
   const hint = changing.hint?.(present);
   const words = String(request.data.userPrompt ?? request.words);
   const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
-  const before = write(lines);
+  const before = changing.write(lines, structuredClone(present));
   const context = lines.lines.length > 20 ? await model.context(request) : 0;
   const asked = (urge: string): LinesAsked => ({
     words,
@@ -126,7 +126,7 @@ async function changeByLines(
   const ask = async (urge = '') => {
     const { changed, left } = await changeInPortions(lines, asked(urge));
     const reply = write(changed);
-    if (isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines }) || isDeepStrictEqual(reply, before)) return undefined;
+    if (isDeepStrictEqual(reply, before)) return undefined;
     return left.length > 0 ? { ...reply, problem: lackOf(left, lines.lines.length) } : reply;
   };
   // A small model may write again what is there. Asked once more, it mostly finds what was meant.

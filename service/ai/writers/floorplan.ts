@@ -31,6 +31,9 @@ function themeIn(words: string): string | undefined {
   return /\b(?:sketch|skizz|hand-?drawn)/i.test(words) ? 'marker' : undefined;
 }
 
+/** "As a blueprint", "make it look like a sketch": of a plan that is there only such words are about its look. */
+const wishedLook = /\b(?:as|like|into|it|als|wie)(?: an?| eine?n?)? (?:blueprint|sketch|hand-?drawn|blaupause|skizze)/i;
+
 function planIn(present: unknown) {
   const { title, ...plan } = Object(present) as Record<string, unknown>;
   return { title: String(title ?? ''), plan: readFloorPlan(structuredClone(plan)) };
@@ -82,7 +85,7 @@ function read(present: unknown): Lines {
   return { title, lines: plan.rooms.map((room) => ({ text: lineOf(room), of: room.id })) };
 }
 
-function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+function write({ title, lines }: Lines, present: unknown, words = ''): Record<string, unknown> {
   const { plan } = planIn(present);
   const stays = new Set(lines.map(({ of }) => of));
   const gone = plan.rooms.filter(({ id }) => !stays.has(id));
@@ -112,5 +115,6 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   }
   // Its frame follows from what it holds.
   delete plan.frame;
-  return answer(title, { ...plan, isChanged: true });
+  const theme = themeIn(wishedLook.exec(words)?.[0] ?? '');
+  return answer(title, { ...plan, isChanged: true, ...(theme && { theme }) });
 }

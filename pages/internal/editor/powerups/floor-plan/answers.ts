@@ -38,7 +38,8 @@ export function takeAnswer(component: QZ_FloorPlan_ID, answer: unknown): void {
   }
   if (isChanged && before) keepPlanStyles(given.plan, before);
   // Its title names one that the user has not named.
-  putPlan(component, { ...given, title: component.text ? '' : given.title, ...(isChanged ? { theme: '' } : {}) }, Boolean(isChanged));
+  const theme = isChanged ? String(value.theme ?? '') : given.theme;
+  putPlan(component, { ...given, title: component.text ? '' : given.title, theme }, Boolean(isChanged));
 }
 
 const unchanged = 'AI generation failed — your plan was left unchanged. Please retry.';
