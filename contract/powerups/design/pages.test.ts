@@ -160,3 +160,16 @@ test('who was drawn keeps that drawing, unless they were described anew meanwhil
   changes.keepDrawings(document, { cast: drawn });
   expect(document.pages[0]?.look?.cast?.map(({ ref }) => ref)).toEqual(['https://pictures.example/a', undefined]);
 });
+
+test.each([
+  ['in the middle', [], 600],
+  ['above words that stand there', [{ y: 560, h: 80 }], 280],
+  ['below them, where more room is', [{ y: 500, h: 80 }], 890],
+  ['in the middle again where no room is left', [{ y: 100, h: 1000 }], 600],
+])('a picture comes %s', (_name, texts, y) => {
+  const els = texts.map((place, index) => ({ id: `${index}`, type: 'text', text: 'Fair', x: 300, w: 400, ...place }));
+  const document = cleanDoc({ pages: [{ id: 'one', w: 1000, h: 1200, els }] });
+  const id = changes.addImage(document, { src: 'photo', nw: 400, nh: 200 });
+  const picture = document.pages[0]?.els.find((each) => each.id === id);
+  expect((picture?.y ?? 0) + (picture?.h ?? 0) / 2).toBe(y);
+});

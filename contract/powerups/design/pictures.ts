@@ -1,4 +1,4 @@
-import { type DesignDocument, pageOf } from './document.ts';
+import { type DesignDocument, type DesignPage, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
@@ -15,7 +15,7 @@ export interface Picture {
 }
 
 export const pictureChanges = {
-  /** A new picture about a place, or in the middle. It may take so much of the sides of the page. Answers its id. */
+  /** A new picture about a place, or where it hides no words. It may take so much of the sides of the page. Answers its id. */
   addImage(
     document: DesignDocument,
     { src, nw, nh, at, fit = 0.5 }: Picture & { at?: { readonly x: number; readonly y: number } | undefined; fit?: number },
@@ -24,7 +24,7 @@ export const pictureChanges = {
     if (!page || !(nw > 0) || !(nh > 0)) return undefined;
     const scale = Math.min((page.w * fit) / nw, (page.h * fit) / nh, 1e9);
     const [w, h] = [Math.max(16, Math.round(nw * scale)), Math.max(16, Math.round(nh * scale))];
-    const { x, y } = at ?? { x: page.w / 2, y: page.h / 2 };
+    const { x, y } = at ?? { x: page.w / 2, y: besideWords(page, w, h) };
     const picture = cleanEl({ id: guid(), type: 'image', src, nw, nh, x: rounded(x - w / 2), y: rounded(y - h / 2), w, h });
     if (picture) page.els.push(picture);
     return picture?.id;
@@ -74,4 +74,16 @@ function changePictures(document: DesignDocument, ids: readonly string[], change
   const changed = (element: DesignElement) =>
     (element.type === 'image' && !element.lock && chosen.has(element) && cleanEl(change(element))) || element;
   if (page) page.els = page.els.map(changed);
+}
+
+/** In the middle of the page, or of the room above or below the texts that stand there. */
+function besideWords({ els, w: width, h: height }: DesignPage, w: number, h: number): number {
+  const isHidden = (text: DesignElement) =>
+    Math.abs(text.x + text.w / 2 - width / 2) < (text.w + w) / 2 && Math.abs(text.y + text.h / 2 - height / 2) < (text.h + h) / 2;
+  const hidden = els.filter((element) => element.type === 'text' && !element.hidden && isHidden(element));
+  if (hidden.length === 0) return height / 2;
+  const above = Math.min(...hidden.map(({ y }) => y));
+  const below = height - Math.max(...hidden.map(({ y, h }) => y + h));
+  if (Math.max(above, below) < h) return height / 2;
+  return above >= below ? above / 2 : height - below / 2;
 }

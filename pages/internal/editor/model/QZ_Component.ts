@@ -260,6 +260,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
 
+  /** It has just been placed, by somebody who had looked for these words. */
+  beginAs?(words: string): void;
+
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;
 

@@ -38,9 +38,12 @@ export const listingOperations = {
 
   /** Adds an item near the middle of what the user sees. */
   async addItem(item: QZ_ComponentItem): Promise<void> {
+    const { search } = this;
     this.editor.stopEditingText();
     const placeable = this.editor.isHandlingPointer ? await keysWaitFor(this.load(item)) : null;
-    if (placeable && this.editor.isHandlingPointer) this.place(placeable);
+    if (!placeable || !this.editor.isHandlingPointer) return;
+    this.place(placeable);
+    for (const component of placeable.components) component.beginAs?.(search);
   },
 
   /** A symbol comes as an instance; what a pack holds as a copy, for which the project gets the pictures and fonts. */

@@ -174,3 +174,12 @@ test('the sketchy category places hand-drawn kinds only, the data grid among the
   list.addComponentHandler();
   await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual(['QZ_SketchDataGrid']);
 });
+
+test('whoever has looked for a poster writes its heading with the next keys', async () => {
+  list.searchComponentHandler('Poster');
+  list.addComponentHandler();
+  await expect.poll(() => components().map((design) => Boolean(Reflect.get(design, 'stage')))).toEqual([true]);
+  await userEvent.keyboard('tSummer fair{Escape}');
+  const { pages } = Reflect.get(components()[0] ?? {}, 'document');
+  expect(pages).toMatchObject([{ w: 1800, h: 2400, els: [{ type: 'text', text: 'Summer fair', weight: 700 }] }]);
+});

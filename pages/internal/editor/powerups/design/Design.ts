@@ -296,6 +296,15 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
   }
 
+  /** "poster" names a size: whoever looked for one goes on inside. */
+  override beginAs(words: string): void {
+    const wanted = words.trim().toLowerCase();
+    const size = this.presets.find(({ short, label }) => [short, label].some((name) => name.toLowerCase() === wanted));
+    if (!size || this.page) return;
+    this.change('resizePage', { w: size.w, h: size.h, preset: size.key });
+    this.presence.enter();
+  }
+
   /** What is added to a design without a page begins with the first size. */
   ensurePage(): void {
     if (!this.page) this.change('resizePage', this.presets[0] as SizePreset);

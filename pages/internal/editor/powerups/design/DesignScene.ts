@@ -41,6 +41,9 @@ export class DesignScene implements Scene<DesignDocument> {
   pasteOther?: (data: DataTransfer | null) => boolean;
   /** Asks the user for the picture of an empty slot. */
   fillSlot?: (id: string) => void;
+  /** Begins a new text. */
+  addText?: () => void;
+  readonly keys = { t: () => this.addText?.() };
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 

@@ -1,3 +1,4 @@
+import { areOverlapping } from '#common/utils/geometry.ts';
 import {
   cleanEl,
   type DesignElement,
@@ -22,15 +23,29 @@ export type TextRole = keyof typeof roles;
 /** What the sizes of texts are shares of: on a tall page they follow its width. */
 const baseOf = ({ w, h }: DesignPage) => Math.min(w, h * 1.4);
 
-/** In the middle of the page, as wide as its words. */
+/** A page begins with its heading. */
+export function nextRole({ els }: DesignPage): TextRole {
+  const texts = els.filter(({ type }) => type === 'text');
+  return (['heading', 'subheading'] as const)[texts.length] ?? 'body';
+}
+
+/** In the middle of the page, as wide as its words, or beneath the texts that stand there. */
 export function newText(page: DesignPage, role: TextRole): DesignElement {
   const { text, share, weight, lh } = roles[role];
   const size = Math.max(10, Math.round(baseOf(page) * share));
   const font = usedFont(page, role === 'body' ? 'body' : 'heading');
   const element = cleanEl({ type: 'text', text, size, weight, lh, font, color: textColorFor(page), align: 'center' }) as ElementOf<'text'>;
   element.w = Math.round(Math.min(textWidth(element) + size, page.w * 0.8));
-  return centred({ ...element, h: textHeight(element) }, page);
+  const placed = centred({ ...element, h: textHeight(element) }, page);
+  const texts = page.els.filter(({ type }) => type === 'text').sort((one, other) => one.y - other.y);
+  const below = texts.reduce(
+    (y, other) => (areOverlapping(boxOf({ ...placed, y }), boxOf(other)) ? Math.ceil(other.y + other.h + size / 2) : y),
+    placed.y,
+  );
+  return below + placed.h > page.h ? placed : { ...placed, y: below };
 }
+
+const boxOf = ({ x, y, w, h }: DesignElement) => ({ x, y, width: w, height: h });
 
 /** What was copied elsewhere. */
 export function pastedText(page: DesignPage, words: string): DesignElement {

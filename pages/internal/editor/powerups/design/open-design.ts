@@ -15,5 +15,6 @@ export function openDesign(design: Design, tools = new DesignTools(design)): Sta
   const scene = new DesignScene(drawing, design.changes);
   scene.pasteOther = (data) => tools.paste(data);
   scene.fillSlot = (id) => void design.pictures.pick([id]);
+  scene.addText = () => tools.addText();
   return openStage(design as never, scene, tools);
 }

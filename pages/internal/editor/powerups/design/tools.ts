@@ -5,7 +5,7 @@ import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { type changes, connectEnds, type DesignDocument, type DesignElement, type ElementOf, pageRoom } from '#contract/powerups/design.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
-import { newLine, newShape, newText, pastedText, type TextRole } from './adding.ts';
+import { newLine, newShape, newText, nextRole, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
@@ -31,7 +31,12 @@ export class DesignTools implements Filling {
   tools(): unknown {
     const { page, pictures } = this.design;
     if (!page) return nothing;
-    const text = (label: string, role: TextRole) => ({ label, run: () => this.add(newText(page, role), true) });
+    const next = nextRole(page);
+    const text = (label: string, role: TextRole) => ({
+      label,
+      ...(role === next && { shortcut: 'T' }),
+      run: () => this.add(newText(page, role), true),
+    });
     const shape = (label: string, kind: string) => ({ label, run: () => this.add(newShape(page, kind)) });
     return [
       menuButton('Text', 'letter-t', () => [text('Heading', 'heading'), text('Subheading', 'subheading'), text('Body text', 'body')]),
@@ -47,6 +52,11 @@ export class DesignTools implements Filling {
       this.pages(),
       html`<i class="qz-split"></i>`,
     ];
+  }
+
+  addText(): void {
+    const { page } = this.design;
+    if (page) this.add(newText(page, nextRole(page)), true);
   }
 
   selectionTools(): unknown[] {

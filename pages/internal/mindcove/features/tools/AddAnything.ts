@@ -45,7 +45,12 @@ export class AddAnything {
 
   addSearchedComp(): void {
     const [first] = this.shownComps;
-    if (first) void this.topbar.add(first.n);
+    if (first) this.addFound(first.n);
+  }
+
+  private addFound(type: string): void {
+    const { search, topbar } = this;
+    void topbar.add(type, undefined, (component) => component.beginAs?.(search));
   }
 
   private searchFor(text: string): void {
@@ -103,8 +108,12 @@ export class AddAnything {
 
   private found(): unknown {
     const { shownComps, search, topbar } = this;
+    const add = (type: string) => {
+      topbar.add2RecentComp(type);
+      this.addFound(type);
+    };
     return shownComps.length > 0
-      ? cards(topbar, shownComps)
+      ? cards(topbar, shownComps, add)
       : html`<p class="qz-quiet" role="status">Nothing is called “${search.trim()}”.</p>
           ${offeredComps().some(({ n }) => n === own) && offersAI() ? html`<button class="qz-btn" @click=${() => this.makeOwn()}>Make it with AI</button>` : nothing}`;
   }

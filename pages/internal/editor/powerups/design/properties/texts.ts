@@ -1,9 +1,10 @@
 import { html } from 'lit';
 import { fontField } from '#common/fonts/font-field.ts';
 import { choice, colorBox, dropDown, numberBox, slider, toggleButton } from '#common/widgets/controls.ts';
-import { type ElementOf, type Fill, FONT_NAME } from '#contract/powerups/design.ts';
+import { type ElementOf, type Fill, FONT_NAME, pageOf } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Labelled } from '../drawing/text/fonts.ts';
+import { textWidth } from '../drawing/text/layout.ts';
 import { fillControls } from './fill-controls.ts';
 import type { Part } from './Part.ts';
 import { labelled } from './shapes.ts';
@@ -38,6 +39,15 @@ export const fontControl = <Element extends Labelled>(part: Part<Element>, used:
     }),
   );
 
+/** Words that have room beside them stay on their line when their letters grow. */
+function withSize(element: ElementOf<'text'>, size: number, pageWidth: number): { size: number; w?: number; x?: number } {
+  const { x, w, align } = element;
+  const needed = Math.ceil(textWidth({ ...element, size })) + 1;
+  if (textWidth(element) > w || needed <= w || needed > pageWidth) return { size };
+  const moved = { left: 0, center: 0.5, right: 1 }[align ?? 'left'] * (needed - w);
+  return { size, w: needed, x: Math.round(x - moved) };
+}
+
 export function textSections(part: Part<ElementOf<'text'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
   const weight = part.property(
     ({ weight = 400 }) => String(Math.round(weight / 100) * 100),
@@ -60,9 +70,14 @@ export function textSections(part: Part<ElementOf<'text'>>, palette: readonly st
     ({ accent = '' }) => accent,
     (color) => ({ accent: color || undefined }),
   );
+  const { document } = part.stage.work;
+  const size = part.property<number>(
+    (element) => element.size,
+    (value, element) => withSize(element, value, pageOf(document)?.w ?? 0),
+  );
   const controls = [
     fontControl(part, fonts),
-    numberBox('Size', part.field<number>('size'), { min: 1, max: 4000, icon: 'letter-t' }),
+    numberBox('Size', size, { min: 1, max: 4000, icon: 'letter-t' }),
     dropDown('Weight', weight, weights),
     fillControls('Colour', fill, { palette, isForLetters: true }),
     labelled('Highlights, bullets and numbers', colorBox('Highlight colour', accent, { palette, whenEmpty: 'As the text' })),
