@@ -5,7 +5,7 @@ import { wantsOtherColour } from '#contract/ai/colour-wish.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
 import { addsTo, thingNamedIn, withoutAsking } from '#contract/ai/named-thing.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
-import { madeFor } from '#contract/ai/things.ts';
+import { madeFor, thingOf } from '#contract/ai/things.ts';
 import type { ArtworkKind } from '#contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { Example } from '../Model.ts';
@@ -72,7 +72,8 @@ export class Hands {
     if (kind === 'artifact') return this.offerApplication(words);
     // Each screen of an application becomes a page, where there are pages.
     if (kind === 'screen' && !can.includes('plan') && productWanted.test(words)) return this.ways.create?.(words, content);
-    if (kind) return this.create([{ kind, title: titleFor(words), brief: words }], content);
+    if (kind)
+      return this.create([{ kind, title: titleFor(words), brief: thingOf(kind).needsServer ? withoutOrder(words) : words }], content);
     const wanted = skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
     if (wanted === 'create' && mediumWanted.test(words)) return { answer: 'You can only look here, so I cannot make anything for you.' };
@@ -278,6 +279,13 @@ const productWanted =
 /** "Video about our school fair": a list can be told instead, this cannot. */
 const mediumWanted =
   /^\s*(?:(?:please|can|could|you|i|we|want|need|make|create|draw|generate|give|me|us|an?|short|small|\d+|seconds?|minutes?)[\s-]+)*(?:video|film|image|picture|photo|3d model)(?:\s+(?:of|about|for|showing|with)\b|\s*[.!?]*$)/i;
+
+/** What is drawn, filmed or played: its file is called by it, too. */
+const withoutOrder = (words: string): string =>
+  words
+    .trim()
+    .replace(/^generate new:\s*/i, '')
+    .replace(/^(?:please\s+)?(?:create|make|draw|generate)\s+(?:(?:me|us)\s+)?(?=\S)/i, '');
 
 /** What the words say first: some go on for a paragraph. */
 function titleFor(words: string): string {

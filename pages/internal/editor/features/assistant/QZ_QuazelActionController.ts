@@ -65,10 +65,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         if (!editor.EDITOR) return obstacleIn(editor);
         const left = components.filter(({ onPage }) => onPage);
         if (left.length === 0) return 'What was selected is no longer here.';
-        this.noteMade(left.slice(0, 1));
         // Of several the wish may have been about one.
         const { made = [] } = (answer ?? {}) as { readonly made?: readonly QZ_Component[] };
-        return `I have changed ${name(other && made.length > 0 ? made : components)}.`;
+        const changed = other && made.length > 0 ? made : left;
+        this.noteMade(changed.slice(0, 1));
+        return `I have changed ${name(changed)}.`;
       },
 
       show: ({ components }) => {
