@@ -47,6 +47,10 @@ export abstract class Player extends Enterable {
   /** What shows the file, which is there. */
   protected abstract screen(address: string): unknown;
 
+  get kindIcon(): IconName {
+    return this.file.icon;
+  }
+
   /** Where the file lies; empty for none. */
   get address(): string {
     return pictureAddress(this.fileID);
