@@ -95,7 +95,7 @@ export function arrangeBoard(
     if (dx || dy) for (const member of members) member.moveBy(dx, dy);
   };
   const arrange = () => {
-    const present = (ground as Frame | undefined)?.contents ?? [];
+    const { children = [], contents = [] } = (ground ?? {}) as Partial<Frame>;
     units.forEach(move);
     const placed = units.flatMap(({ members }) => members);
     for (const [group, corner] of corners) {
@@ -105,7 +105,7 @@ export function arrangeBoard(
       if (!heading.onPage) page.addComponent(heading);
       placed.push(heading);
     }
-    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, placed, present);
+    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, placed, { children, contents });
   };
   QZ_ChangeManager.edit([units], arrange, { page });
   return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
@@ -135,12 +135,18 @@ function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner):
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
 }
 
-/** A section grows with what is sorted in it; what stood `present` there below that makes way, and so does what lies below the section. */
-function hold(page: QZ_Page, section: QZ_Component, block: Box, placed: readonly QZ_Component[], present: readonly QZ_Component[]): void {
+/** A section grows with what is sorted in it. Whatever was in it below that makes way, and so does what lies below the section. */
+function hold(
+  page: QZ_Page,
+  section: QZ_Component,
+  block: Box,
+  placed: readonly QZ_Component[],
+  { children, contents }: Pick<Frame, 'children' | 'contents'>,
+): void {
   const before = outerBox(section);
   const foot = block.y + block.height + gap;
   const staying = [
-    ...new Set(present.filter((each) => !placed.includes(each) && !each.CONNECTOR).map((each) => rootGroupOf(each) ?? each)),
+    ...new Set(children.filter((each) => !placed.includes(each) && !each.CONNECTOR).map((each) => rootGroupOf(each) ?? each)),
   ];
   const covered = staying.filter((item) => !isLocked(item) && areOverlapping(outerBox(item), block)).map((item) => outerBox(item).y);
   const from = Math.min(...covered);
@@ -153,7 +159,7 @@ function hold(page: QZ_Page, section: QZ_Component, block: Box, placed: readonly
   };
   if (size.width === section.width && size.height === section.height) return;
   section.esize = size;
-  followGrowth(page, section, before, [...present, ...placed]);
+  followGrowth(page, section, before, [...contents, ...placed]);
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
