@@ -1,5 +1,6 @@
 import { mkdir, realpath, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '#contract/main/files.ts';
 import { deleteLeftDraft, openLeftDraft, recoverDraft, takeLeftDrafts } from '../files/left-drafts.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
@@ -59,8 +60,7 @@ export const fileOperations: Implementation<FileOperations> = {
     for (const [name, content] of Object.entries(files))
       await replaceFile(join(folder, allowed(name, plainName)), (file) => writeFile(file, content));
   },
-  openInVSCode: (asker, path) =>
-    void openWithSystem(`vscode://file${encodeURI(chosen(asker, path)).replaceAll(/[?#]/g, encodeURIComponent)}`),
+  openInVSCode: (asker, path) => void openWithSystem(`vscode://file${pathToFileURL(chosen(asker, path)).pathname}`),
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);
     return folder.readText(allowed(name, texts));

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { MainMessages } from '#contract/main/main-messages.ts';
+import { possibleName } from './file-name.ts';
 import type { ProtocolSession } from './protocol.ts';
 
 /** Lets a browser save downloads into `folder`, each under a free name, and tells how each has ended. */
@@ -32,7 +33,7 @@ export async function receiveDownloads(
 
 /** Moves a file beside itself to `name`, or to `name (1)` and so on when that is taken. */
 export async function moveToFreeName(file: string, name: string): Promise<string> {
-  const { name: stem, ext } = parse(basename(name) || 'download');
+  const { name: stem, ext } = parse(possibleName(basename(name)) || 'download');
   for (let count = 0; ; count++) {
     const target = join(file, '..', count ? `${stem} (${count})${ext}` : stem + ext);
     try {

@@ -2,6 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { FolderListing, SaveDialog } from '#contract/main/dialogs.ts';
+import { possibleName } from './file-name.ts';
 
 export interface GivenSavePath {
   folder: string;
@@ -16,6 +17,8 @@ export async function readSavePath(
 ): Promise<string> {
   if (typed !== basename(typed) || typed.startsWith('..')) throw new Error('Enter a file name without slashes.');
   const name = fits(typed, dialog) ? typed : `${typed}.${extensionsOf(dialog)[0]}`;
+  const possible = possibleName(name);
+  if (possible !== name) throw new Error(`Windows takes no file of this name. Call it ${possible}, for example.`);
   const path = join(await findFolder(folder), name);
   const existing = await stat(path).catch(() => undefined);
   if (existing?.isDirectory()) throw new Error(`${name} is a folder.`);

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { usualProfile } from '#contract/usual-profile.ts';
+import { usualBrowsers } from './browser.mjs';
+
+test.each([
+  {
+    system: 'win32',
+    env: { 'ProgramFiles(x86)': 'C:\\Program Files (x86)', LOCALAPPDATA: 'C:\\Users\\ada\\AppData\\Local', APPDATA: 'D:\\Roaming' },
+    home: 'C:\\Users\\ada',
+    first: 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+    last: 'C:\\Users\\ada\\AppData\\Local\\BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+    profile: 'D:\\Roaming\\Quazel',
+  },
+  {
+    system: 'darwin',
+    env: {},
+    home: '/Users/ada',
+    first: '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    last: '/Users/ada/Applications/Brave Browser.app/Contents/MacOS/Brave Browser',
+    profile: '/Users/ada/Library/Application Support/Quazel',
+  },
+  {
+    system: 'linux',
+    env: { PATH: '/usr/local/bin:/usr/bin' },
+    home: '/home/ada',
+    first: '/usr/local/bin/chromium',
+    last: '/usr/bin/microsoft-edge',
+    profile: '/home/ada/.local/share/quazel',
+  },
+])('on $system the browser and the profile lie where its users have them', ({ system, env, home, first, last, profile }) => {
+  const browsers = usualBrowsers(system, env, home);
+  expect([browsers[0], browsers.at(-1), usualProfile(system, env, home)]).toEqual([first, last, profile]);
+});
