@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { browserAdvice } from '../scripts/browser.mjs';
+import { browserAdvice } from '#scripts/browser.mjs';
 import type { Application } from './Application.ts';
 import type { Boot } from './boot.ts';
 import { settings } from './settings.ts';

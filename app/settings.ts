@@ -2,7 +2,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type ServiceHosts, serviceHosts } from '#contract/main/shared-values.ts';
 import { usualProfile } from '#contract/usual-profile.ts';
-import { findBrowser } from '../scripts/browser.mjs';
+import { findBrowser } from '#scripts/browser.mjs';
 
 const { env } = process;
 

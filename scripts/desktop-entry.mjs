@@ -3,13 +3,12 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { findProgram } from './browser.mjs';
 import { run } from './progress.mjs';
+import { projectKinds } from './project-kinds.mjs';
 
 const root = join(import.meta.dirname, '..');
-const extensions = ['wire', 'flow', 'dsgn', 'ddoc', 'board'];
 
 /** Puts the application into the menu of a Linux desktop, has its project files and links open there, and brings its command. */
 export async function addToDesktop() {
-  if (process.platform !== 'linux' || process.env.QZ_HEADLESS) return;
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
   const [applications, types] = [join(data, 'applications'), join(data, 'mime')];
   const program = [process.execPath, join(root, 'scripts', 'start.mjs')].map(quote).join(' ');
@@ -50,7 +49,7 @@ const fileType = `<?xml version="1.0" encoding="UTF-8"?>
   <mime-type type="application/x-quazel">
     <comment>Quazel project</comment>
     <icon name="quazel"/>
-${extensions.map((extension) => `    <glob pattern="*.${extension}"/>`).join('\n')}
+${projectKinds.map((extension) => `    <glob pattern="*.${extension}"/>`).join('\n')}
   </mime-type>
 </mime-info>
 `;

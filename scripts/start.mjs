@@ -1,5 +1,9 @@
 import { launch } from './launch.mjs';
 
 await launch('boot.js', 'main.js');
-const { addToDesktop } = await import('./desktop-entry.mjs');
-await addToDesktop().catch((error) => console.error(`Quazel could not be added to the desktop's menu: ${error.message}`));
+if (!process.env.QZ_HEADLESS) await addToMenu().catch((error) => console.error(`Quazel could not be added to the menu: ${error.message}`));
+
+async function addToMenu() {
+  if (process.platform === 'linux') await (await import('./desktop-entry.mjs')).addToDesktop();
+  if (process.platform === 'win32') await (await import('./start-menu.mjs')).addToStartMenu();
+}

@@ -1,15 +1,15 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { onTestFinished } from 'vitest';
 import { windowsPackages } from '../../scripts/test-tools.mjs';
 
 const run = promisify(execFile);
 
-/** A Windows of its own, made by Wine, on which `startApplication()` starts the application as on another computer. It ends with the test. */
+/** A Windows of its own, made by Wine, on which `startApplication()` starts the application as on another computer. */
 export async function startWindows() {
   const folder = await mkdtemp(join(tmpdir(), 'quazel-windows-'));
   const settings = {
@@ -20,13 +20,9 @@ export async function startWindows() {
     HOME: folder,
     NODE_PATH: `Z:${windowsPackages.replaceAll('/', '\\')}`,
     QZ_BROWSER: '',
+    TOLD: 'C:\\told',
   };
   const env = { ...process.env, ...settings };
-  onTestFinished(async () => {
-    await run('wineserver', ['--kill'], { env }).catch(() => {});
-    await run('wineserver', ['--wait'], { env });
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-  });
   // The first program that runs there makes it. By itself it would be Windows 7.
   await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine', '/v', 'Version', '/d', 'win10'], { env });
   const compile = (source: string, target: string, ...options: string[]) => {
@@ -36,12 +32,18 @@ export async function startWindows() {
   };
   await Promise.all([
     compile('browser.c', 'Program Files (x86)/Microsoft/Edge/Application/msedge.exe', '-lws2_32'),
+    compile('tell.c', 'tell.exe'),
     compile('random.c', 'windows/system32/bcryptprimitives.dll', '-shared', '-ladvapi32'),
   ]);
   const given = Object.entries(settings).map(([name, value]) => `${name}=${value}`);
   const start = ['env', ...given, process.execPath, join(import.meta.dirname, 'run.mjs')];
   return {
     computer: { start, reach: async (port: number) => port },
+    drive: join(folder, 'drive_c'),
+    /** Runs a program there. What it writes goes nowhere. */
+    run: async (...words: string[]) => {
+      await once(spawn('wine', words, { env, stdio: 'ignore' }), 'exit');
+    },
     /** As the system does with a program that takes all the memory. */
     async killService(): Promise<void> {
       for (const id of (await readdir('/proc')).filter(Number)) {
@@ -49,6 +51,11 @@ export async function startWindows() {
         if ((await read('cmdline')).includes('service.js') && (await read('environ')).includes(`WINEPREFIX=${folder}\0`))
           process.kill(Number(id), 'SIGKILL');
       }
+    },
+    async end() {
+      await run('wineserver', ['--kill'], { env }).catch(() => {});
+      await run('wineserver', ['--wait'], { env });
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }

@@ -1,21 +1,31 @@
 import { once } from 'node:events';
-import { copyFile } from 'node:fs/promises';
+import { copyFile, cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
+import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
-import { hasWindows } from '../../scripts/test-tools.mjs';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { Publisher } from '#app/ota/testing.ts';
+import { hasWindows, windowsNode } from '../../scripts/test-tools.mjs';
 import { closeWindow } from '../harness/close-window.ts';
 import { Hand } from '../harness/Hand.ts';
 import { soon } from '../harness/patience.ts';
 import { type Application, startApplication } from '../harness/start-application.ts';
+import { startSystemBrowser } from '../harness/system-browser.ts';
 import { startWindows } from './start-windows.ts';
 
 const why = hasWindows() ? '' : ' (not tried: there is no Wine, compiler or Node for it here)';
 
+let windows: Awaited<ReturnType<typeof startWindows>>;
+
+beforeAll(async () => {
+  if (why) return;
+  windows = await startWindows();
+  return windows.end;
+});
+
 test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file and exports, while the service is killed${why}`, async () => {
-  const windows = await startWindows();
   const app = await startApplication({ ...windows, isFirstStart: true });
   const first = await startWireframe(app);
   const hand = new Hand(first);
@@ -28,9 +38,14 @@ test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file an
   expect(await ended).toEqual([0, null]);
 
   // Windows itself remembers who was signed in.
-  await app.restart();
+  const browser = await startSystemBrowser();
+  await app.restart(browser);
   const editor = await app.page('editor');
   await editor.locator('.qzWFCompCls').getByText('Start').waitFor();
+
+  const address = 'https://example.com/a?b=c&d=%20';
+  await app.ask(editor, 'openInSystemBrowser', address);
+  expect(await browser.next()).toBe(address);
 
   const url = await app.serviceUrl();
   await windows.killService();
@@ -50,6 +65,46 @@ test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file an
   const picture = join(app.profileFolder, 'downloads', 'Wireframe.png');
   await soon(async () => expect(await sharp(picture).metadata()).toMatchObject({ format: 'png' }));
 });
+
+const ways = {
+  async 'the installer'() {
+    const publisher = await Publisher.start();
+    const build = publisher.build('build');
+    await publisher.run(build, 'stamp', '--out', join(build, 'ota.json'));
+    const node = join(windows.drive, 'tell.exe');
+    const { file } = JSON.parse(await publisher.run(build, 'installer', build, '--node', node, '--out', publisher.www));
+    await windows.run(file, '/S');
+  },
+  async '"npm start"'() {
+    const checkout = await mkdtemp(join(tmpdir(), 'quazel-checkout-'));
+    onTestFinished(() => rm(checkout, { recursive: true }));
+    await cp('scripts', join(checkout, 'scripts'), { recursive: true });
+    const tell = "import { writeFileSync } from 'node:fs';\nwriteFileSync(process.env.TOLD, process.argv[2] ?? 'nothing');";
+    await writeFile(join(checkout, 'scripts', 'start.mjs'), tell);
+    const add = `import('file:///Z:${checkout}/scripts/start-menu.mjs').then((menu) => menu.addToStartMenu())`;
+    await windows.run(windowsNode, '-e', add);
+  },
+};
+
+test.skipIf(why).each(Object.entries(ways))(
+  `%s adds Quazel to the start menu, and has its files and links open there${why}`,
+  async (_name, add) => {
+    await add();
+    // Wine asks for the machine's file types only, and Windows for the user's too.
+    await windows.run('reg', 'copy', 'HKCU\\Software\\Classes', 'HKLM\\Software\\Classes', '/s', '/f');
+    const menu = `C:\\users\\${userInfo().username}\\AppData\\Roaming\\Microsoft\\Windows\\Start Menu\\Programs`;
+    const file = 'C:\\My plan.wire';
+    await writeFile(join(windows.drive, 'My plan.wire'), '');
+    for (const [opened, told] of [
+      [`${menu}\\Quazel.lnk`, 'nothing'],
+      [file, file],
+      ['quazel://board/a?b=c&d', 'quazel://board/a?b=c&d'],
+    ] as const) {
+      await windows.run('start', opened);
+      await expect.poll(() => readFile(join(windows.drive, 'told'), 'utf8').catch(() => '')).toBe(told);
+    }
+  },
+);
 
 /** Makes an account, and a screen for a phone on the first project. */
 async function startWireframe(app: Application): Promise<Page> {

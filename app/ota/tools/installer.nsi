@@ -7,6 +7,9 @@ Target amd64-unicode
 !define ENTRY "Software\Microsoft\Windows\CurrentVersion\Uninstall\Quazel"
 !define PROGRAM "$INSTDIR\app\node.exe"
 !define START '"$INSTDIR\app\node\boot.js"'
+!define ICON "$INSTDIR\app\pages\favicon.ico"
+!define TYPE "Software\Classes\Quazel.Project"
+!define LINKS "Software\Classes\quazel"
 
 Name Quazel
 OutFile "${OUT}"
@@ -70,10 +73,16 @@ Section
   WriteUninstaller "$INSTDIR\Uninstall.exe"
   WriteRegStr HKCU "${ENTRY}" DisplayName Quazel
   WriteRegStr HKCU "${ENTRY}" DisplayVersion "${VERSION}"
+  WriteRegStr HKCU "${ENTRY}" DisplayIcon "${ICON}"
   WriteRegStr HKCU "${ENTRY}" UninstallString '"$INSTDIR\Uninstall.exe"'
-  CreateShortcut "$SMPROGRAMS\Quazel.lnk" "${PROGRAM}" '${START}' "" 0 SW_SHOWMINIMIZED
-  WriteRegStr HKCU "Software\Classes\Quazel.Project" "" "Quazel project"
-  WriteRegStr HKCU "Software\Classes\Quazel.Project\shell\open\command" "" '"${PROGRAM}" ${START} "%1"'
+  CreateShortcut "$SMPROGRAMS\Quazel.lnk" "${PROGRAM}" '${START}' "${ICON}"
+  WriteRegStr HKCU "${TYPE}" "" "Quazel project"
+  WriteRegStr HKCU "${TYPE}\DefaultIcon" "" "${ICON}"
+  WriteRegStr HKCU "${TYPE}\shell\open" FriendlyAppName Quazel
+  WriteRegStr HKCU "${TYPE}\shell\open\command" "" '"${PROGRAM}" ${START} "%1"'
+  WriteRegStr HKCU "${LINKS}" "" "URL:Quazel"
+  WriteRegStr HKCU "${LINKS}" "URL Protocol" ""
+  WriteRegStr HKCU "${LINKS}\shell\open\command" "" '"${PROGRAM}" ${START} "%1"'
   !insertmacro EachKind "!insertmacro Claim"
 
   ${GetParameters} $0
@@ -81,7 +90,7 @@ Section
   ${GetOptions} $0 "--force-run" $1
   ${IfNot} ${Errors}
   ${OrIfNot} ${Silent}
-    ExecShell open "${PROGRAM}" '${START}' SW_SHOWMINIMIZED
+    ExecShell open "${PROGRAM}" '${START}'
   ${EndIf}
 SectionEnd
 
@@ -94,6 +103,7 @@ Section Uninstall
   RMDir "$INSTDIR"
   Delete "$SMPROGRAMS\Quazel.lnk"
   !insertmacro EachKind "!insertmacro Release"
-  DeleteRegKey HKCU "Software\Classes\Quazel.Project"
+  DeleteRegKey HKCU "${TYPE}"
+  DeleteRegKey HKCU "${LINKS}"
   DeleteRegKey HKCU "${ENTRY}"
 SectionEnd

@@ -106,7 +106,8 @@ test('a notarization that fails stops the build, and no failure tells the passwo
 });
 
 test('only a stamped bundle becomes an installer, whose digest is printed for the feed', async () => {
-  const make = () => publisher.run(build, 'installer', build, '--node', join(build, 'node/main.js'), '--out', publisher.www);
+  const program = join(publisher.write('', { 'node.exe': Buffer.alloc(256) }), 'node.exe');
+  const make = () => publisher.run(build, 'installer', build, '--node', program, '--out', publisher.www);
   await expect(make()).rejects.toThrow('is no bundle');
   await publisher.run(build, 'stamp', '--out', join(build, 'ota.json'));
   const { file, version, sha512 } = JSON.parse(await make());
