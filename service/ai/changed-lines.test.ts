@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import type { LineChanges } from '#contract/ai/changes.ts';
 import { contentOf, type Journey, changes as journeyChanges } from '#contract/powerups/journey.ts';
 import { journeyOf } from '#contract/powerups/journey-steps.ts';
+import type { Model } from './Model.ts';
 import { namedIn } from './naming.ts';
 import { changeInPortions } from './portions.ts';
-import { writers } from './writers.ts';
+import { writeContent, writers } from './writers.ts';
 
 /** The document after these changes of a model, for a wish. */
 async function change(name: string, present: object, changes: LineChanges['changes'], words = '', title: string | null = null) {
@@ -96,13 +97,15 @@ test('the size of a room stands behind its name, whatever numbers that has', asy
   ]);
 });
 
-test.each([
-  ['show it as a blueprint', 'blueprint'],
-  ['add a room for sketches', undefined],
-])('"%s" gives a plan the look %s', async (words, theme) => {
+test('words about the look of a plan alone need no model', async () => {
   const rooms = [{ id: 'a', label: 'Studio', type: 'office', x: 0, y: 0, w: 8, h: 8 }];
-  const after = await change('floorplan', { rooms, items: [], labels: [] }, [], words);
-  expect([after.theme, after.rooms.length]).toEqual([theme, 1]);
+  const present = { title: 'Home', rooms, items: [], labels: [] };
+  const noModel = new Proxy({}, { get: () => () => Promise.reject(new Error('The model was asked')) }) as Model;
+  const ask = (words: string) =>
+    writeContent(noModel, 'floorplan', { words, present, asked: 'QZ_FloorPlan_ID', data: {}, signal: new AbortController().signal });
+  const { generatedfloorplan } = await ask('Show it as a blueprint, please');
+  expect(JSON.parse(String(generatedfloorplan))).toMatchObject({ theme: 'blueprint', rooms });
+  await expect(ask('add a room for sketches')).rejects.toThrow('The model was asked');
 });
 
 test('another title of a frame leaves what it shows', async () => {

@@ -86,9 +86,11 @@ async function changeByLines(
   request: ContentRequest,
 ): Promise<Record<string, unknown>> {
   const { present, signal, tell } = request;
+  const words = String(request.data.userPrompt ?? request.words);
+  const known = changing.known?.(structuredClone(present), words);
+  if (known) return known;
   const lines = changing.read(present);
   const hint = changing.hint?.(present);
-  const words = String(request.data.userPrompt ?? request.words);
   const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
   const before = changing.write(lines, structuredClone(present));
   const context = lines.lines.length > 20 ? await model.context(request) : 0;

@@ -3,6 +3,7 @@ import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerup
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floor-remove.ts';
 import { resizeRoom } from '../floor-resize.ts';
+import { wordsIn } from '../naming.ts';
 import { inOneLine } from '../parts.ts';
 import { type Lines, writer } from '../writer.ts';
 
@@ -14,7 +15,12 @@ export default writer({
     const theme = themeIn(String(data.userPrompt ?? data.prompt ?? ''));
     return answer(title, { ...layOutRooms(meant(rooms).map(({ name, ...room }) => ({ ...room, label: name }))), ...(theme && { theme }) });
   },
-  changes: { as: 'lines', read, write },
+  changes: {
+    as: 'lines',
+    read,
+    write,
+    known: (present, words) => (isAboutLook(words) ? write(read(present), present, words) : undefined),
+  },
 });
 
 const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
@@ -33,6 +39,10 @@ function themeIn(words: string): string | undefined {
 
 /** "As a blueprint", "make it look like a sketch": of a plan that is there only such words are about its look. */
 const wishedLook = /\b(?:as|like|into|it|als|wie)(?: an?| eine?n?)? (?:blueprint|sketch|hand-?drawn|blaupause|skizze)/i;
+
+/** "Show it as a blueprint" says nothing of the rooms. */
+const isAboutLook = (words: string) =>
+  wishedLook.test(words) && wordsIn(words.replace(wishedLook, '')).length < 5 && !/\b(?:and|und)\b/i.test(words);
 
 function planIn(present: unknown) {
   const { title, ...plan } = Object(present) as Record<string, unknown>;

@@ -202,7 +202,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   protected override takeGenerated(content: Readonly<Record<string, unknown>>): void {
-    const answer = readAnswer(content);
+    const answer = readAnswer(content, this.document);
     if (!answer) return;
     this.tempTitle = answer.stageName ?? '';
     this.storeDocument({ ...(this.document ?? newJourney()), ...answer });

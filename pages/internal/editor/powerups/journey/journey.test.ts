@@ -309,3 +309,13 @@ test.each(['[]', '{"stages": 5}', 'half a map'])('a text that is no map stays as
   map.change('addstage');
   expect(map.cjmtext).toBe(text);
 });
+
+test('what the AI changes keeps the look of a map, also where that says nothing of it', async () => {
+  const { cellWidth: _, stageColor: __, ...bare } = mapOf(2, { name: 'Doing' });
+  const { map, shown } = await open(bare as Journey);
+  const [first, ...others] = shown().stages;
+  map.sendGenText({ data: { generatedtext: JSON.stringify({ ...shown(), stages: [{ ...first, stage: 'Find' }, ...others] }) } });
+  expect(names(shown())).toContain('Find');
+  expect(shown()).not.toHaveProperty('cellWidth');
+  expect(shown()).not.toHaveProperty('stageColor');
+});

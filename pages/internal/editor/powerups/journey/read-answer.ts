@@ -1,9 +1,10 @@
 import { firstLook, type Journey, readJourney } from '#contract/powerups/journey.ts';
 
-/** A map that the AI or an agent has written, with the look of a new one where it has none. Nothing for what is no map. */
-export function readAnswer(given: unknown): Journey | undefined {
+/** A map that the AI or an agent has written; a first one has the look of a new one where it has none. Nothing for what is no map. */
+export function readAnswer(given: unknown, before?: Journey): Journey | undefined {
   try {
-    const journey = readJourney({ ...firstLook, ...Object(typeof given === 'string' ? JSON.parse(given) : given) });
+    const look = before && before.stages.length > 0 ? {} : firstLook;
+    const journey = readJourney({ ...look, ...Object(typeof given === 'string' ? JSON.parse(given) : given) });
     for (const { id, items } of journey.sections)
       for (const cell of Object.values(items)) Object.assign(cell, { section: id, content: cell.content ?? textIn(cell) });
     return journey.stages.length > 0 ? journey : undefined;
