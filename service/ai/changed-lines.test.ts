@@ -85,6 +85,19 @@ test('a topic that goes takes its relationships along, and one of the same name 
   expect(after).toEqual({ nodes: [{ ...nodes[0], label: 'Wild bees' }, nodes[2], nodes[3]], edges: edges.slice(1) });
 });
 
+test('in another language topics with one name keep their own relationships', async () => {
+  const nodes = ['Bees', 'New Topic', 'New Topic', 'Honey'].map((label, index) => ({ id: `${index}`, label, weight: 3 }));
+  const edges = [1, 2, 3].map((to) => ({ id: `e${to}`, from: '0', to: `${to}`, label: 'make' }));
+  const after = await change('graph', { nodes, edges }, [
+    { do: 'write', id: 1, text: 'Bienen | 3 | machen > Neues Thema | machen > Neues Thema | machen > Honig' },
+    { do: 'write', id: 2, text: 'Neues Thema | 3' },
+    { do: 'write', id: 3, text: 'Neues Thema | 3' },
+    { do: 'write', id: 4, text: 'Honig | 3' },
+  ]);
+  expect(after.nodes.map(({ label }: { label: string }) => label)).toEqual(['Bienen', 'Neues Thema', 'Neues Thema', 'Honig']);
+  expect(after.edges).toEqual(edges.map((edge) => ({ ...edge, label: 'machen' })));
+});
+
 test('the size of a room stands behind its name, whatever numbers that has', async () => {
   const rooms = [
     { id: 'a', label: 'Zimmer 1 mit Bad', type: 'bedroom', x: 0, y: 0, w: 8, h: 8 },

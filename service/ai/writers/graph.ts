@@ -116,9 +116,11 @@ function changedGraph(lines: readonly Line[], graph: KnowledgeGraph): Pick<Knowl
       return link;
     };
     const fresh = said.links.filter(({ relationship, to }) => !take((link) => link.relationship === relationship && link.to === to));
+    const isNamed = (id: string, label: string) => nodes.some((each) => each.id === id && keyOf(each.label) === keyOf(label));
     for (const { relationship, to } of fresh) {
-      const end = find(to);
-      const same = take((link) => link.edge.to === end?.id);
+      // Of several with one name each keeps its own relationships.
+      const same = take((link) => isNamed(link.edge.to, to)) ?? take((link) => keyOf(link.to) === keyOf(to));
+      const end = same ? undefined : find(to);
       const isThere = edges.some(({ from, to }) => (from === node.id && to === end?.id) || (from === end?.id && to === node.id));
       if (same) edges.splice(edges.indexOf(same.edge), 1, { ...same.edge, label: relationship });
       else if (end && end !== node && !isThere) edges.push({ id: crypto.randomUUID(), from: node.id, to: end.id, label: relationship });
