@@ -44,7 +44,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await show(one, 'sizes');
   await one.keyboard.press('Enter');
   await tools(one).getByRole('button', { name: 'Text' }).click();
-  await one.getByRole('menuitem', { name: 'Heading', exact: true }).click();
+  await one.getByRole('menuitem', { name: /^Heading/ }).click();
   await typeInField(one, 'Summer fair');
   await one.keyboard.press('Escape');
   for (const x of [200, 700]) {

@@ -5,6 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pressInDialog } from '../../testing/press.ts';
 
 test('the page on which a saved component is edited is never one of the project', async () => {
   const { editor, pages, pageOf } = await openTestEditor({ first: '', second: '' });
@@ -35,6 +36,22 @@ test('the page on which a saved component is edited is never one of the project'
     false,
   ]);
   expect([pages, editor.losses]).toEqual([{ first: '', second: '' }, []]);
+});
+
+test('a saved component that somebody has drawn on is given up only after a question', async () => {
+  const { editor } = await openTestEditor({ first: '' });
+  await editor.startEditCompMode();
+  expect(await editor.mayDropAside()).toBe(true);
+  await editor.createComponent('QZ_Rectangle2', 0, 0);
+  for (const [answer, isDropped] of [
+    ['Cancel', false],
+    ['Give up', true],
+  ] as const) {
+    const asked = editor.mayDropAside();
+    await pressInDialog(answer);
+    expect(await asked).toBe(isDropped);
+  }
+  await editor.closeEditCompMode();
 });
 
 test('a pick takes a group where it may, ends with Escape, and gives the keys back', async () => {
