@@ -450,6 +450,14 @@ test('a heading has room for its lines, which end between words', () => {
   expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);
 });
 
+test('a poster says a thing once, and not that it has a map or a code', () => {
+  const white = { name: 'White', hex: '#ffffff' };
+  const lines = ['Join us', 'Join us', 'A map of Spain', 'QR code to luna.example', 'Scan the QR code'];
+  const words = { title: '', heading: 'Tours', lines, list: [], button: '', photo: '', background: white, accent: white };
+  const { els } = layOutPoster(words, { w: 900, h: 900 }, undefined, { code: '', map: { regions: [{ id: 'ES' }] } });
+  expect((els as { text?: string }[]).flatMap(({ text }) => text ?? [])).toEqual(['Tours', 'Join us', 'Scan the QR code']);
+});
+
 test('a shape of a plan that is changed stays where it is, unless it is to lie elsewhere', () => {
   const { changes: changing } = writers.get('strategy') ?? {};
   const drawn = {

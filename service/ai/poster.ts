@@ -39,10 +39,11 @@ export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand
   const photo = map ? '' : answer.photo;
   const written = { background: ground.hex, accent: button.hex };
   const { background, accent } = brand ? pageColors(brand, written) : written;
-  // A small model also writes that there is one.
-  const isDrawn = (line: string) => (code !== undefined && /^(?:a |ein )?qr\b/i.test(line)) || (map && /^(?:a )?map of\b/i.test(line));
+  // A small model also writes that there is one, and the same twice.
+  const isDrawn = (line: string) =>
+    (code !== undefined && /^(?:an? |ein )?qr\b/i.test(line)) || (map && /^(?:a |eine )?(?:map|\w*karte) (?:of|von|mit)\b/i.test(line));
   const texts = [
-    ...textsOf({ ...words, lines: words.lines.filter((line) => !isDrawn(line)) }),
+    ...textsOf({ ...words, lines: [...new Set(words.lines)].filter((line) => !isDrawn(line)) }),
     ...(map ? [{ kind: 'map' as const, text: '' }] : []),
     ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }]),
   ];
