@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { LineChanges } from '#contract/ai/changes.ts';
+import type { Diagram } from '#contract/diagram.ts';
 import { contentOf, type Journey, changes as journeyChanges } from '#contract/powerups/journey.ts';
 import { journeyOf } from '#contract/powerups/journey-steps.ts';
+import { diagramOfLines, linesOfDiagram } from './diagram-lines.ts';
 import type { Model } from './Model.ts';
 import { namedIn } from './naming.ts';
 import { changeInPortions } from './portions.ts';
@@ -96,6 +98,20 @@ test('in another language topics with one name keep their own relationships', as
   ]);
   expect(after.nodes.map(({ label }: { label: string }) => label)).toEqual(['Bienen', 'Neues Thema', 'Neues Thema', 'Honig']);
   expect(after.edges).toEqual(edges.map((edge) => ({ ...edge, label: 'machen' })));
+});
+
+test('a way between things with one name stays between them when it gets other words', () => {
+  const nodes = ['Shop', 'Shop', 'Bank'].map((text, index) => ({ key: `${index}`, text }));
+  const links = [
+    { from: '0', to: '2', text: 'Pays' },
+    { from: '1', to: '2', text: 'Asks' },
+  ];
+  const before = { diagramType: 'sequence', title: '', nodeDataArray: nodes, linkDataArray: links } as unknown as Diagram;
+  const { title, lines } = linesOfDiagram(before);
+  const changed = lines.map((line) => ({ ...line, text: line.text.replace('Pays', 'Zahlt').replaceAll('Shop', 'Laden') }));
+  const after = diagramOfLines({ title, lines: changed }, before);
+  expect(after.linkDataArray).toEqual([{ ...links[0], text: 'Zahlt' }, links[1]]);
+  expect(after.nodeDataArray.map(({ text }) => text)).toEqual(['Laden', 'Laden', 'Bank']);
 });
 
 test('the size of a room stands behind its name, whatever numbers that has', async () => {

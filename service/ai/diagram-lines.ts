@@ -42,8 +42,14 @@ export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagra
     keys.set(plain(name).toLowerCase(), key);
     return key;
   };
+  const isCalled = (key: string, name: string) =>
+    [...before.nodeDataArray, ...nodes].some((node) => node.key === key && plain(node.text).toLowerCase() === plain(name).toLowerCase());
   const links = rows.flatMap(({ link, way, text, node, isSame }): DiagramLink[] => {
-    if (way) return [{ ...way, from: keyOf(way.from, way.to), to: keyOf(way.to, way.from) }];
+    if (way) {
+      // Several may have one name: what it led from and to stays, as long as the line calls it so.
+      const endOf = (end: 'from' | 'to', other: string) => (link && isCalled(link[end], way[end]) ? link[end] : keyOf(way[end], other));
+      return [{ ...way, from: endOf('from', way.to), to: endOf('to', way.from) }];
+    }
     // Only other words for it.
     return link && !node ? [isSame ? link : { ...link, text }] : [];
   });
