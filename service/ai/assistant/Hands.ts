@@ -285,7 +285,8 @@ const withoutOrder = (words: string): string =>
   words
     .trim()
     .replace(/^generate new:\s*/i, '')
-    .replace(/^(?:please\s+)?(?:create|make|draw|generate)\s+(?:(?:me|us)\s+)?(?=\S)/i, '');
+    .replace(/^(?:please\s+)?(?:create|make|draw|generate)\s+(?:(?:me|us)\s+)?(?=\S)/i, '')
+    .replace(/^./, (letter) => letter.toUpperCase());
 
 /** What the words say first: some go on for a paragraph. */
 function titleFor(words: string): string {
