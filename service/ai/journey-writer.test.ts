@@ -45,3 +45,17 @@ test('a change by the AI leaves every cell alone that it does not name, pictures
   expect(changed.sections.at(-1)?.items[buy]?.imgurl).toBe('shop.png');
   expect(changed.sections[0]?.items[buy]).toEqual(map.sections[0]?.items[buy]);
 });
+
+test.each([
+  ['Einkaufswägelchen', 'shopping-cart'],
+  ['Phone', 'phone'],
+])('a label that becomes "%s" has the icon %s', async (label, icon) => {
+  const before = (await journey.finish?.({ generatedtext: JSON.stringify(present) })) ?? {};
+  const map = JSON.parse(String(before.generatedtext));
+  const { title, lines: told } = lines.read(map);
+  const changed = told.map((line) => ({ ...line, text: line.text.replace('Shopping cart', label) }));
+  const after = await journey.finish?.(lines.write({ title, lines: changed }, map));
+  const [first] = Object.values(readJourney(JSON.parse(String(after?.generatedtext))).sections[1]?.items ?? {})[0]?.icons ?? [];
+  expect(first).toMatchObject({ label, iconurl: `/svg/default/${icon}.svg` });
+  expect(first).not.toHaveProperty('before');
+});

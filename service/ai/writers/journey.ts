@@ -26,6 +26,9 @@ const feelings = ['delighted', 'content', 'unsure', 'frustrated'];
 /** What a line stands for: a stage, what meets it in a row, or a row. */
 type Known = { readonly stage?: Stage; readonly section?: Section };
 
+/** In another language it keeps its picture, where there is none for the new word. */
+type Renamed = Icon & { before?: Icon | undefined };
+
 /** The rows stand behind all stages, and belong to none. */
 const rowMark = 'Row: ';
 
@@ -45,12 +48,14 @@ export default writer({
   async finish({ generatedtext }) {
     const map: Journey = JSON.parse(String(generatedtext));
     const { entries } = await readPack('default');
-    for (const icon of map.sections.flatMap(({ items }) => Object.values(items).flatMap(({ icons = [] }) => icons)))
-      if (!icon.iconurl)
-        Object.assign(icon, {
-          icontype: 'default',
-          iconurl: assetPath('icons', 'default', matchArtwork(icon.label, entries)?.n ?? 'point.svg'),
-        });
+    for (const icon of map.sections.flatMap(({ items }) => Object.values(items).flatMap(({ icons = [] }): Renamed[] => icons))) {
+      const { before } = icon;
+      delete icon.before;
+      if (icon.iconurl) continue;
+      const name = matchArtwork(icon.label, entries)?.n;
+      if (before && !name) Object.assign(icon, { ...before, label: icon.label });
+      else Object.assign(icon, { icontype: 'default', iconurl: assetPath('icons', 'default', name ?? 'point.svg') });
+    }
     return answer(map);
   },
   changes: {
@@ -165,9 +170,12 @@ function writeWords(map: Journey, section: Section, stageId: string, words: stri
     if (num >= 0) changes.setcell(map, { sectionId, stageId, cell: { num } });
   } else if (section.type === 'icon') {
     const known = section.items[stageId]?.icons ?? [];
-    const icons = parts
-      .filter(Boolean)
-      .map((label): Icon => known.find((icon) => icon.label === label) ?? { id: crypto.randomUUID(), iconurl: '', icontype: '', label });
+    const labels = parts.filter(Boolean);
+    const icons = labels.map((label, index): Renamed => {
+      const before = labels.length === known.length && !labels.includes(known[index]?.label ?? '') ? known[index] : undefined;
+      const fresh = { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
+      return known.find((icon) => icon.label === label) ?? fresh;
+    });
     changes.setcell(map, { sectionId, stageId, cell: { icons } });
   } else changes.setcell(map, { sectionId, stageId, cell: { content: encodeURIComponent(asMarkup(parts.join('\n'))) } });
 }
