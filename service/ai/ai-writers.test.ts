@@ -520,6 +520,9 @@ test('of what a small model writes for a video stays what somebody can read, and
     ['points', ['Chess', 'Go'], 'game-die.svg'],
     ['end', ['Write to us today.'], undefined],
   ]);
+  const asked = video?.reply(answer, { asked: '', data: { userPrompt: 'Our fair, with a map of Spain and a QR code' } });
+  const drawn = JSON.parse(String(asked?.generateddesign)).scenes.map(({ map, code }: DescribedScene) => map?.focus ?? code);
+  expect(drawn).toEqual([undefined, ['ES'], undefined, '']);
 });
 
 interface ChangedVideo {

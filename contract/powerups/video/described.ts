@@ -1,3 +1,4 @@
+import type { ElementOf } from '../design/elements.ts';
 import { rounded } from '../design/fields.ts';
 
 /** How the words and the picture of a scene are arranged. */
@@ -15,6 +16,8 @@ export interface DescribedScene {
   readonly picture?: ScenePicture | undefined;
   /** What a QR code on it says. */
   readonly code?: string | undefined;
+  /** Stands in place of a picture. */
+  readonly map?: Pick<ElementOf<'map'>, 'focus' | 'regions'> | undefined;
 }
 
 /** One of the project's library by its id, or an address. */

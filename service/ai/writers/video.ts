@@ -2,6 +2,7 @@ import { video } from '#contract/ai/video.ts';
 import { codeIn } from '../code-in.ts';
 import { illustrationFor } from '../illustration-for.ts';
 import { languageOf } from '../language.ts';
+import { mapIn } from '../map-in.ts';
 import { changeVideo } from '../video/change-video.ts';
 import { lookOf } from '../video/colours.ts';
 import { type SceneDraft, tidyScene } from '../video/scene-draft.ts';
@@ -28,8 +29,8 @@ export default writer({
       ...withoutRepeated(told, title),
       { ...end, layout: 'end', lines: [end.line] },
     ];
-    const code = codeIn(String(data.userPrompt ?? words));
-    const scenes = described.map(tidyScene).map((scene) => (scene.layout === 'end' ? { ...scene, code } : scene));
+    const said = String(data.userPrompt ?? words);
+    const scenes = withDrawn(described.map(tidyScene), codeIn(said), mapIn(said));
     const made = { title, w, h, look: lookOf(colours, brand), scenes, ...(!isSilent && { music }) };
     return { generateddesign: JSON.stringify(made), ...(isSilent && { isSilent }) };
   },
@@ -40,6 +41,18 @@ export default writer({
   },
   changes: { as: 'lines', read: linesOf, write: changeVideo },
 });
+
+/** What the words of the user ask for and no model writes: a code at the end, and a map in the first scene that can show one. */
+function withDrawn(scenes: readonly SceneDraft[], code: SceneDraft['code'], map: SceneDraft['map']): SceneDraft[] {
+  const shows = Math.max(
+    0,
+    scenes.findIndex(({ layout }) => layout === 'picture' || layout === 'points'),
+  );
+  return scenes.map((scene, index) => {
+    if (map && index === shows) return { ...scene, photo: undefined, thing: undefined, map };
+    return scene.layout === 'end' ? { ...scene, code } : scene;
+  });
+}
 
 /** A small model that knows no end tells the same again. */
 function withoutRepeated<Scene extends { readonly heading: string }>(scenes: readonly Scene[], title: string): Scene[] {

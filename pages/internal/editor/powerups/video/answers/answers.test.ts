@@ -137,6 +137,23 @@ test('whatever is described lies within its scene, one text below the other', ()
   assert(check, { numRuns: 200, seed: 1 });
 });
 
+test('prices stand in a table, and a map in place of a picture', () => {
+  const prices = fair('points', 'Our prices', 'Come in.', ['Espresso: 2.20 €', 'Cake of the day 3 €']);
+  const drawn = (scene: object, size = { w: 1080, h: 1920 }) => cleanPage(arrangeScene(scene as DescribedScene, size, look)).els;
+  const [head, table] = drawn(prices).slice(-2);
+  expect(table).toMatchObject({
+    type: 'table',
+    rows: [
+      ['Espresso', '2.20 €'],
+      ['Cake of the day', '3 €'],
+    ],
+  });
+  expect(table?.y).toBeGreaterThanOrEqual((head?.y ?? 0) + (head?.h ?? 0));
+  expect(drawn(fair('points', 'Hours', '', ['Open at 10:30', 'Closed on Mondays'])).some(({ type }) => type === 'table')).toBe(false);
+  const map = { regions: [{ id: 'ES' }], focus: ['ES'] };
+  expect(drawn({ ...prices, map }, { w: 1920, h: 1080 }).map(({ type }) => type)).toEqual(['map', 'text', 'table']);
+});
+
 test('a video is told to agents with its lines and sounds', async () => {
   const vo = { text: 'Hello', src: '/files/a.wav', dur: 1, said: 'Hello' };
   const { powerUp } = await open({

@@ -34,7 +34,8 @@ type Layout = (scene: DescribedScene, sheet: Sheet) => readonly Draft[];
 /** Sets the words and the picture of a scene, each where its layout has it. Every other scene is the other way round, which gives a video its rhythm. */
 export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoLook, index = 0): ArrangedScene {
   const isOdd = index % 2 === 1;
-  const isLoud = scene.layout === 'number' || scene.layout === 'end' || (isOdd && !scene.picture && scene.layout !== 'title');
+  const isPlain = !scene.picture && !scene.map;
+  const isLoud = scene.layout === 'number' || scene.layout === 'end' || (isOdd && isPlain && scene.layout !== 'title');
   const [ground, accent] = isLoud ? [look.accent, look.ground] : [look.ground, look.accent];
   const ink = inkOn(ground);
   const sheet = { w, h, u: Math.min(w, h) / 1000, ground, accent, ink, soft: mixHex(ink, ground, 0.25), look, isOdd };
@@ -45,7 +46,7 @@ export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoL
     dur: timeFor(scene),
     trans: { fx: ways[scene.layout], dur: 0.6 },
     bg: LINEAR(135, ground, mixHex(ground, isLoud ? ink : accent, 0.14)),
-    els: [...(scene.picture ? [] : backdrop(sheet, isLoud ? ink : accent)), ...layouts[scene.layout](scene, sheet)],
+    els: [...(isPlain ? backdrop(sheet, isLoud ? ink : accent) : []), ...layouts[scene.layout](scene, sheet)],
   };
 }
 
@@ -89,6 +90,8 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
   points: (scene, sheet) => {
     const { text, els, isCentred } = beside(scene, sheet);
     const { u, accent } = sheet;
+    const pairs = pairsIn(scene.lines);
+    if (pairs) return [...els, ...priceList(scene.heading, pairs, text, isCentred, sheet)];
     const side = 72 * u;
     const rows = [
       { ...headline(scene.heading, sheet, isCentred ? 132 : 112), gap: 56 * u, ...MASK(0.15, 0.7) },
@@ -158,18 +161,53 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
   },
 };
 
+/** Lines such as "Coffee: 3 €", each as what it names and what it says about that. Nothing where one of them is no such line. */
+function pairsIn(lines: readonly string[]): string[][] | undefined {
+  const pairs = lines.map((line) =>
+    (/^(.+?)(?::\s+|\s+[-–—]\s+|\s+(?=[€$£]\s?\d|\d[\d.,]*\s?[€$£]))(\S.{0,15})$/.exec(line) ?? []).slice(1),
+  );
+  return pairs.length > 1 && pairs.every(({ length }) => length === 2) ? pairs : undefined;
+}
+
+function priceList(heading: string, rows: string[][], area: Area, isCentred: boolean, sheet: Sheet): Draft[] {
+  const { u, ink, ground, look } = sheet;
+  const font = look.bodyFont ?? 'Inter';
+  const [widths, gap] = [[2, 1], 44 * u];
+  // No cell takes a second line: how wide the table is for that, in letters.
+  const cellWidth = (text: string) => lengthOf({ type: 'text', text, x: 0, y: 0, w: 1, size: 100, font }) / 100 + 1.2;
+  const width = Math.max(16, ...rows.flat().map((text, index) => (3 * cellWidth(text)) / (widths[index % 2] ?? 1)));
+  const size = Math.floor(Math.min(76 * u, (0.6 * area.h) / rows.length / 2, area.w / Math.min(width, 60)));
+  const w = Math.min(area.w, Math.ceil(size * width));
+  const h = rows.length * size * 2;
+  const [head] = stack([headline(heading, sheet, 120)], { ...area, h: area.h - h - gap }, isCentred);
+  if (!head) return [];
+  const top = Math.round(area.y + Math.max(0, area.h - heightOf(head) - gap - h) / 2);
+  const lines = { fill: 'none', stroke: mixHex(ground, ink, 0.3), sw: Math.max(1, Math.round(2 * u)) };
+  const x = Math.round(area.x + (isCentred ? (area.w - w) / 2 : 0));
+  const box = { x, y: Math.round(top + heightOf(head) + gap), w, h };
+  return [
+    { ...head, y: top, ...MASK(0.15, 0.7) },
+    { type: 'table', rows, widths, header: false, size, font, color: ink, ...box, ...lines, ...IN('rise', 0.6, 0.7) },
+  ];
+}
+
 const within = ({ w, h, u }: Sheet): Area => ({ x: 90 * u, y: 90 * u, w: w - 180 * u, h: h - 180 * u });
 
 /** The picture at the side of a wide scene or at the top of a high one, and what is left for the words. */
-function beside({ picture, photo }: DescribedScene, sheet: Sheet): { text: Area; els: Draft[]; isCentred: boolean } {
-  const { w, h, u, accent, isOdd } = sheet;
+function beside({ picture, photo, map }: DescribedScene, sheet: Sheet): { text: Area; els: Draft[]; isCentred: boolean } {
+  const { w, h, u, accent, isOdd, ground, ink } = sheet;
   const all = within(sheet);
-  if (!picture) return { text: all, els: [], isCentred: true };
+  if (!picture && !map) return { text: all, els: [], isCentred: true };
   const isWide = w > 1.2 * h;
   const half = isWide ? { x: isOdd ? 0 : 0.54 * w, y: 0, w: 0.46 * w, h } : { x: 0, y: 0, w, h: 0.46 * h };
   const text = isWide
     ? { ...all, x: isOdd ? half.w + 70 * u : all.x, w: w - half.w - 160 * u }
     : { ...all, y: half.h + 60 * u, h: h - half.h - 150 * u };
+  if (map || !picture) {
+    const box = { x: half.x + 60 * u, y: half.y + 60 * u, w: half.w - 120 * u, h: half.h - 120 * u };
+    const look = { land: mixHex(ground, ink, 0.18), color: accent };
+    return { text, els: [{ type: 'map', ...map, ...box, ...look, ...IN('fade', 0.1, 0.8) }], isCentred: !isWide };
+  }
   const { isDrawing, imageID, src = lastingAddress(imageID ?? ''), ...size } = picture;
   const image = { type: 'image', src, ...size, ...(photo && { prompt: photo }) } as const;
   if (!isDrawing) return { text, els: [{ ...image, ...half, ...IN('fade', 0, 0.6) }], isCentred: !isWide };
