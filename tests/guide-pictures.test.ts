@@ -59,7 +59,7 @@ async function placeTemplate(page: Page, category: string, name: string): Promis
   await dialog.waitFor({ state: 'detached' });
 }
 
-/** Also leaves what is open inside a component. */
+/** Leaves what is open inside a component, and then the selection. */
 async function unselect(page: Page): Promise<void> {
   for (const _ of [1, 2, 3]) await page.keyboard.press('Escape');
 }

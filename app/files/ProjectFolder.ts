@@ -154,7 +154,7 @@ export class ProjectFolder {
     return this.put(name, (path) => copyFile(file, path));
   }
 
-  /** Also removes a folder with all it holds; what does not exist is no error. */
+  /** Removes a file, or a folder with all it holds; what does not exist is no error. */
   remove(name: string): Promise<void> {
     return this.inTurn(async () => rm(await this.locate(name), { recursive: true, force: true }));
   }

@@ -53,7 +53,7 @@ function refuseUnsafe(entries: ZipEntry[], archiveSize: number): void {
   if (size > Math.max(alwaysAllowed, largestGrowth * archiveSize)) throw new ProjectFileError('oversized');
 }
 
-/** Also refuses what only one of the systems reads as a way out: backslashes, drive letters and streams. */
+/** The name leads to no place outside, on any system: backslashes, drive letters and streams are refused too. */
 export function staysInside(name: string): boolean {
   const steps = name.replace(/\/$/, '').split('/');
   return !/[\\:\0]/.test(name) && steps.every((step) => step !== '' && step !== '.' && step !== '..');

@@ -199,7 +199,7 @@ export interface AutomationAnswers {
   placefields: { options: PlaceOptions };
   listfromwords: { read: Read };
   claimdrawing: { drawing: Drawing | null };
-  /** Not when another window has it by now. */
+  /** False when another window has the drawing by now. */
   keepdrawing: { isYours: boolean };
   enddrawing: { isYours: boolean };
 }

@@ -171,7 +171,7 @@ function move(list: { id: string }[], itemId: string, by: -1 | 1): void {
   list.splice(to, 0, ...list.splice(from, 1));
 }
 
-/** Also of a stage that is gone: it may come back. */
+/** The cell of a stage, which may be gone: it may come back. */
 function cellFor({ sections }: Journey, sectionId: string, stageId: string): Cell | undefined {
   const section = sections.find(({ id }) => id === sectionId);
   if (!section || !stageId) return undefined;

@@ -82,7 +82,7 @@ export interface FromPrototype {
   /** The user wants an element changed. */
   editrequest: PickedElement;
   ai: { readonly prompt: string; readonly reqid: string };
-  /** Not for it, but for the board: a key, and the wheel where that zooms. */
+  /** What the board takes instead of the page: a key, and the wheel where that zooms. */
   key: KeyboardEventInit;
   zoom: { readonly deltaY: number; readonly ctrlKey: boolean; readonly metaKey: boolean; readonly x: number; readonly y: number };
 }

@@ -4,7 +4,7 @@ export interface TimerState {
   totalTime: number;
   originalTime: number;
   remainingTime: number;
-  /** Also while it is paused. */
+  /** The timer has begun and not ended; it may be paused. */
   isRunning: boolean;
   isPaused: boolean;
   isCompleted: boolean;

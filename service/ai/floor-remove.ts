@@ -2,7 +2,7 @@ import { changes, type FloorPlan, isOpening, openingEdge, type Room, roomContent
 import type { Wish } from './floor-layout.ts';
 import { resizeRoom } from './floor-resize.ts';
 
-/** Also the doors to these rooms go: nobody wants to step out where one was. Only the last door of a room stays. */
+/** Takes rooms away with the doors to them: nobody wants to step out where one was. Only the last door of a room stays. */
 export function removeRooms(plan: FloorPlan, gone: readonly Room[]): void {
   const doorsOf = (room: Room) => roomContents(plan, room).filter(({ asset }) => asset.startsWith('door-'));
   changes.delete(plan, { ids: gone.map(({ id }) => id) });

@@ -11,7 +11,7 @@ export interface Part<Item> {
 
 const between = ' | ';
 
-/** Also a text of several lines: "One / Two". */
+/** Writes a text of several lines as "One / Two". */
 export const inOneLine = (text: unknown): string =>
   String(text ?? '')
     .trim()

@@ -29,7 +29,7 @@ export interface Asking {
   cookies?: string;
 }
 
-/** Also for people who are not signed in: the work checks for itself what it is given. */
+/** A call for everybody, signed in or not: the work checks for itself what it is given. */
 export const anybody = <Given, Result>(
   work: (service: Service, given: Given, caller: Caller | undefined, cookies?: string) => Answer<NoInfer<Result>>,
 ): Guarded<Given, Result> => ({

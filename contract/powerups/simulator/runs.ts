@@ -13,7 +13,7 @@ export type Overrides = Readonly<Record<string, number>> | null;
 export interface Run {
   readonly series: Readonly<Record<string, readonly number[]>>;
   readonly labels: readonly string[];
-  /** Then the rest says nothing. */
+  /** Why the run has failed; the rest then says nothing. */
   readonly error: string | null;
 }
 

@@ -44,7 +44,7 @@ export const asSentences = (texts: string): string => texts.replaceAll(betweenTe
 
 export const isOfColours = ({ text, of }: Line): boolean => of === 'colours' || text.startsWith(beforeColours);
 
-/** Also where a model has written them in the place of a scene. */
+/** The colours that a model has chosen, wherever it has written them: some stand in the place of a scene. */
 export const coloursIn = (lines: readonly Line[]): string | undefined =>
   lines.findLast(({ text }) => text.startsWith(beforeColours))?.text.slice(beforeColours.length);
 

@@ -11,7 +11,7 @@ import { familiesIn, fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/
 import type { WrittenArtifact } from './Artifacts.ts';
 import { aroundFile, aroundPage, fontStyles, libraryHosts, threeFiles, withRuntime } from './page.ts';
 
-/** Also for one that is opened by itself: it never runs as a page of the service. */
+/** Holds for a page that is opened by itself, too: it never runs as one of the service. */
 const policy = 'sandbox allow-scripts';
 
 /** What people share in an application goes nowhere else. */

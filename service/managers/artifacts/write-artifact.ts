@@ -132,7 +132,7 @@ function inBrand(page: string, brand: Brand): string {
     .replaceAll('h1 {', headingFont ? `h1 { font-family: '${headingFont}', sans-serif;` : 'h1 {');
 }
 
-/** Also what it has written after such a page has their accent. */
+/** Gives the page the accent of the brand, and so what a model writes after it. */
 function inColors(page: string, brand: Brand): string {
   const color = mainColorOf(brand);
   return color ? page.replaceAll(shownAccent, color).replaceAll(shownGround, mixHex(color, '#ffffff', 0.88)) : page;

@@ -19,7 +19,7 @@ export function runtime(first: string): void {
   const idOf = (screen: Element | null | undefined) => screen?.getAttribute('data-screen') ?? '';
 
   let settled = 0;
-  /** Also what the page does to its screens later ends with one that shows. */
+  /** Lets one screen show, whatever the page does to its screens later. */
   function settle(): void {
     if (settled++ === 0)
       requestAnimationFrame(() => {

@@ -66,7 +66,7 @@ export function finishReplacing(path: string): void {
 
 const finished = (path: string) => `${path}.mended`;
 
-/** Also the log, which must never meet another database. */
+/** Renames a damaged database and its log, which must never meet another one. */
 function moveAside(path: string): string {
   const kept = `${path}.damaged-${new Date().toISOString().replaceAll(':', '-')}`;
   for (const ending of ['', '-wal', '-shm']) if (existsSync(path + ending)) renameSync(path + ending, kept + ending);

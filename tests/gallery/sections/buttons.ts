@@ -29,7 +29,7 @@ export const template = () => html`
     </div>
     <h2 class="qz-heading">Small parts</h2>
     <div class="qz-line">
-      <span class="qz-tag">Editor</span><span class="qz-tag">${icon('lock')}Private</span><span class="qz-key">Ctrl K</span>
+      <span class="qz-tag">Editor</span><span class="qz-tag">${icon('lock')}Private</span><span class="qz-key">Ctrl+K</span>
     </div>
     <div class="qz-line">
       ${peers.map((name, index) => html`<span class="qz-avatar" style="--peer: var(--qz-peer-${index + 1})">${name}</span>`)}

@@ -108,7 +108,7 @@ export const template = (refill: () => void) => {
       ${textField('Project title', property('title'))}
       ${textField('Email', property('email'), { error: 'Invalid E-mail address' })}
       ${textArea('Instructions', property('hint'))}
-      ${searchField('Search boards', property('search'), { shortcut: 'Ctrl K' })}
+      ${searchField('Search boards', property('search'), { shortcut: 'Ctrl+K' })}
       <h2 class="qz-heading">On and off</h2>
       <div class="qz-line">${switchBox('Autosave', property('autosave'))} ${switchBox('Notification sound', property('sound'))}</div>
       <div class="qz-line">${checkBox('Snap to grid', property('autosave'))} ${checkBox('Show rulers', property('sound'))}</div>

@@ -46,7 +46,7 @@ export class LabelFilter {
     this.selectLabelUI(chipId.replace(/^qzLabelItem/, ''));
   }
 
-  /** Also ends the search in the workspace. */
+  /** Shows what has the label, and ends the search in the workspace. */
   selectLabelUI(labelId: string): void {
     if (this.atelion.main.PUBLIC) return;
     this.selectLabelByName(labelId);

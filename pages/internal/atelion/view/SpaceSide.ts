@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { counted } from '#common/utils/amounts.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { isDialogOpen } from '#common/widgets/dialog.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { LongList } from '#common/widgets/lists/long-list.ts';
@@ -41,7 +42,7 @@ export class SpaceSide {
     const search = { value: atelion.globalSearchText, write: (text: string) => atelion.searchEverything(text) };
     return html`<nav class="qz-side is-docked" aria-label="Spaces">
       <div class="qz-side-tools">
-        ${searchField('Search everything', search, { id: 'search-everything', shortcut: 'Ctrl K' })}
+        ${searchField('Search everything', search, { id: 'search-everything', shortcut: ctrl('K') })}
       </div>
       <div class="qz-list">
         <button class="qz-row" aria-current=${atelion.isAtHome ? 'page' : nothing} @click=${() => atelion.openDashboardHome()}>

@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
 import { isTextField, selectionAt, targetOf } from '../utils/focus.ts';
-import { IsMacPlatform } from '../utils/platform.ts';
+import { ctrl } from '../utils/platform.ts';
 
 /** Cut, copy and paste for every text field that has no menu of its own. Unlike other menus it takes no focus: that would end the editing. */
 export function startTextMenu(lifetime: AbortSignal): void {
@@ -27,7 +27,7 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
       run();
     };
     return html`<button type="button" class="qz-row" role="menuitem" tabindex="-1" aria-disabled=${!isPossible} @click=${choose}>
-      <span class="qz-clip">${label}</span><span class="qz-key">${IsMacPlatform() ? '⌘' : 'Ctrl'} ${key}</span>
+      <span class="qz-clip">${label}</span><span class="qz-key">${ctrl(key)}</span>
     </button>`;
   };
   const isWritable = field.matches(':read-write') && !field.closest('[aria-readonly=true]');

@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import type { IconName } from '#common/icons.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
 import type { Act } from '#contract/rooms/acts.ts';
@@ -99,6 +100,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly HVALUES?: boolean;
   /** What users call the kind, where its name does not say it. */
   declare readonly kindTitle?: string;
+  declare readonly kindIcon?: IconName;
   /** Properties for which the shared parts of panel and toolbar show no control. */
   declare hiddenControls?: readonly string[];
   /** Its `text` has no markup, and is stored under this name. */

@@ -10,7 +10,7 @@ import type { QZ_Page } from './QZ_Page.ts';
  * lies in it. Inside an edit all that is done here can be undone.
  */
 export class QZ_GroupManager {
-  /** Also groups that nothing lies in any more: when an undo brings a member back, the group is as it was. */
+  /** All groups, with those that nothing lies in any more: when an undo brings a member back, the group is as it was. */
   private readonly known = new Map<string, QZ_Group>();
   private members: Map<QZ_Group, OrderedList<Owner>> | null = null;
 

@@ -24,7 +24,7 @@ export interface TreeOptions<Item extends TreeItem> extends TreeLook<Item> {
   canMove?: (items: Item[], parent: Item | undefined) => boolean;
   /** What is dropped on an item comes first in it, and not last. */
   takesFirst?: boolean;
-  /** Also while a filter hides some of them. */
+  /** Items can be moved while a filter hides some of them, too. */
   movesFound?: boolean;
   /** The arrow keys select the next item, and not only go there. */
   selectsByArrows?: boolean;

@@ -19,7 +19,7 @@ export const focusingOperations = {
     return qz_main.focusController?.room.height ?? 0;
   },
 
-  /** Also before the view goes elsewhere. */
+  /** Callers that lead the view elsewhere end the focus mode first. */
   exitFocusMode(): void {
     this.focusEnd?.abort();
   },

@@ -34,7 +34,7 @@ const layerOf = (owner: Owner): Layer => ({ id: layerId(owner), label: nameOf(ow
 
 export function iconOf(component: QZ_Component): IconName {
   if (component.SHOW_SELECTOR_ONPREVIEW) return 'click';
-  if ('kindIcon' in component) return component.kindIcon as IconName;
+  if (component.kindIcon) return component.kindIcon;
   if (component.TRANSFORM) return 'line';
   if ('linkArray' in component) return 'list';
   if ('imageID' in component) return 'photo';

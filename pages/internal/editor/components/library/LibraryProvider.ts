@@ -64,7 +64,7 @@ export interface LibraryConfig {
   readonly tabs: readonly LibraryTab[];
   /** The name under which the templates of these frames are kept. They get a tab, after the first one. */
   readonly templates?: TemplateFrame;
-  /** Also when their categories come late. */
+  /** The templates have a tab before anything is known of their categories. */
   readonly templatesAlways?: boolean;
   /** Enter in the search puts the first match into the frame. */
   readonly enterAddsFirst?: boolean;

@@ -102,7 +102,7 @@ export class QZ_ImageComp extends withProperties(
     return seenThroughService(this.address);
   }
 
-  /** Also when the picture is missing: nobody waits for it then. */
+  /** Nobody has to wait for the picture: it has come, or there is none. */
   get imgLoaded(): boolean {
     return this.loadedID === this.imageID || !this.address;
   }

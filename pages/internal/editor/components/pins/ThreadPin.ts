@@ -8,7 +8,7 @@ import { Pin } from './Pin.ts';
 /** A pin with a thread of comments, which can be resolved. */
 export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}', showType: 'icon', commentCount: 0 }) {
   override readonly list = 'comments';
-  abstract readonly kindIcon: IconName;
+  abstract override readonly kindIcon: IconName;
 
   get resolved(): boolean {
     return this.e2xml.optionalText('resolved') === 'true';

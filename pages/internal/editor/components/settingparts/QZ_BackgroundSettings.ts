@@ -2,7 +2,7 @@ import { html } from 'lit';
 import type { Fill } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
-/** Also serves kinds that keep one `fillColor`. */
+/** Kinds keep several `fillColors`, or one `fillColor`. */
 type AnyFill = Pick<Fill, 'fillType' | 'fillAlpha'> & { fillColors?: Fill['fillColors']; fillColor?: string };
 
 /** A colour, a gradient of two, or none. */

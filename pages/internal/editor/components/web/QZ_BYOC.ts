@@ -72,7 +72,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
     return [blockFrame(this.fill), this.text ? nothing : hint];
   }
 
-  /** Also when the frame has loaded anew, as it does after its element was moved. */
+  /** Runs again whenever the frame loads anew, as it does after its element was moved. */
   private readonly fill = async (): Promise<void> => {
     if (this.frame && !this.isEdited) await fillFrame(this.frame, this.content).catch(reportError);
     this.byocLoaded = true;

@@ -188,7 +188,7 @@ export class BuildController {
     return this.writing.get(id)?.problem;
   }
 
-  /** Also anew. Meanwhile the user may look at other files. */
+  /** The AI writes the file, or writes it anew. Meanwhile the user may look at other files. */
   async write(id: string): Promise<void> {
     const { rtc } = qz_main;
     if (!rtc || !this.canEdit || this.isWriting(id)) return;

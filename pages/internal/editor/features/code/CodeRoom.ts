@@ -80,7 +80,7 @@ export class CodeRoom {
     }
   }
 
-  /** Also where the search would hide it. */
+  /** Opens the folders around the file, and ends a search that would hide it. */
   private reveal(id: string): void {
     const item = this.tree.find(id)?.item;
     if (item && this.tree.filter?.(item) === false) {

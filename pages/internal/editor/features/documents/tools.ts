@@ -6,6 +6,7 @@ import { tellProblem } from '#common/problems.ts';
 import { isInApplication, shell } from '#common/shell.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -42,7 +43,7 @@ export const toolOperations = {
       toggle(label, name, text.isActive(type), (chain) => chain.toggleMark(type));
     const link = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
-        { label: 'Web address…', icon: 'world', shortcut: 'Ctrl K', run: () => this.askLink() },
+        { label: 'Web address…', icon: 'world', shortcut: ctrl('K'), run: () => this.askLink() },
         { label: 'Component on the page…', icon: 'click', run: () => this.pickLink() },
         text.isActive('link') && {
           label: 'Remove link',

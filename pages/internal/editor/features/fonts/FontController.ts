@@ -112,7 +112,7 @@ export class FontController {
     }
   }
 
-  /** Also uploaded fonts that no open page uses: they may stand on another one. */
+  /** The fonts that the project uses, and all uploaded ones: another page may have them. */
   getFontXML(): string {
     const families = this.used.filter(({ isGoogleFontUsed }) => isGoogleFontUsed);
     const webFamilies = new Map(families.map(({ fontType }) => [fontType, this.getGoogleFontVariants(fontType).join(',')]));

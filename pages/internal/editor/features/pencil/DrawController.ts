@@ -32,7 +32,7 @@ export class DrawController {
     this.others = new OthersStrokes(editor);
   }
 
-  /** Also while a board is played, where one may add to it. */
+  /** The user may draw: while they edit, and on a board that is played where one may add to it. */
   private get mayDraw(): boolean {
     const { isHandlingPointer, PLAYMODE, rights } = this.editor;
     return isHandlingPointer || (PLAYMODE && rights.mayAdd);

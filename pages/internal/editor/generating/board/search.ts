@@ -12,7 +12,7 @@ export interface Search {
   readonly cid?: unknown;
   readonly caseSensitive?: unknown;
   readonly componentType?: unknown;
-  /** Also what lies in sections of that type. */
+  /** What lies in sections of that type is found too. */
   readonly includeChildren?: unknown;
   /** "components" and "count" leave the lines out. */
   readonly outputMode?: unknown;

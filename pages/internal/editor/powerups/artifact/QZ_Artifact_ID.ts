@@ -65,7 +65,7 @@ interface Answer {
 /** A small application that the AI has written. It runs in a frame of its own, and all who see the board use it together. */
 export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner {
   override readonly kindTitle = 'Artifact';
-  readonly kindIcon = 'apps';
+  override readonly kindIcon = 'apps';
   readonly mergedTexts = ['artifactData', 'artifactGrants', 'artifactLinks'] as const;
   override readonly versionedText = 'artifactData';
   /** The record is no document that panels change: applications write to it, and the AI. */

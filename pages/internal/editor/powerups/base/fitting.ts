@@ -44,7 +44,7 @@ const watched = new ResizeObserver((entries) => {
   for (const { target } of entries) rooms.get(target)?.laidOut?.();
 });
 
-/** Also without being drawn anew it may get another room, as in focus mode when the window becomes larger. */
+/** Fits the component when its room changes without a new drawing, as in focus mode when the window becomes larger. */
 export function watchRoom(component: Fitted, ground: Element): void {
   rooms.set(ground, component);
   watched.observe(ground);

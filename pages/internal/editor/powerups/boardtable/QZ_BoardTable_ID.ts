@@ -71,7 +71,7 @@ interface Writing {
 /** A table whose fields have types. */
 export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof changes>, boardtable, powerUpFont()) {
   override readonly kindTitle = 'Board table';
-  readonly kindIcon = 'table';
+  override readonly kindIcon = 'table';
   readonly mergedTexts = ['tableData'] as const;
   readonly changes = changes;
   override readonly hiddenControls = ['textAlign'];

@@ -38,7 +38,7 @@ const calendar = {
 /** Events by month, week, day and year, or as an agenda. */
 export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof changes, CalendarEvent>, calendar, powerUpFont()) {
   override readonly kindTitle = 'Event calendar';
-  readonly kindIcon = 'calendar';
+  override readonly kindIcon = 'calendar';
   readonly mergedTexts = ['calendarData'] as const;
   override readonly mergedSets = ['attendees'];
   readonly changes = changes;

@@ -57,7 +57,7 @@ interface Generated {
 /** Source code with a title, in the colours of its language. */
 export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof changes>, code) {
   override readonly kindTitle = 'Code block';
-  readonly kindIcon = 'code';
+  override readonly kindIcon = 'code';
   readonly mergedTexts = ['doctext'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'doctext';
   readonly changes = changes;
@@ -143,7 +143,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     return new SourceEditor(this.source, 'Code', this.editorLook, hears);
   }
 
-  /** Also for who may only look, as far as the owner lets anything be exported. */
+  /** People who may only look can do this too, as far as the owner lets anything be exported. */
   downloadCode(): void {
     if (!mayExport(this.editor.projectObj)) return;
     const name = sanitizeFilename(`${this.document?.title ?? 'Code'}.${this.codeLanguage.ext}`, 'Code.txt');

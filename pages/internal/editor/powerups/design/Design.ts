@@ -43,7 +43,7 @@ const stored = { text: '', lastLibraryPack: '' };
 
 /** What is drawn on pages, by hand: a design, and a video, whose pages are its scenes. */
 export abstract class Design extends withProperties(Drawing<DesignDocument, typeof changes>, stored) {
-  abstract readonly kindIcon: IconName;
+  abstract override readonly kindIcon: IconName;
   readonly changes: typeof changes = changes;
   /** The sizes that it is offered in. */
   readonly presets: readonly SizePreset[] = PRESETS;

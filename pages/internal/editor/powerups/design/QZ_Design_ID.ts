@@ -30,7 +30,7 @@ const design = { designData: '', esize: { width: 540, height: 540 + TITLEBAR } }
 /** Posters, posts and slides. */
 export class QZ_Design_ID extends withProperties(Design, design) implements Renderable {
   override readonly kindTitle = 'Design';
-  readonly kindIcon = 'palette';
+  override readonly kindIcon = 'palette';
   readonly mergedTexts = ['designData'] as const;
 
   protected override titleTools(): unknown {

@@ -53,7 +53,7 @@ interface Generated {
 /** Rich text with tables, callouts and live blocks. */
 export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typeof changes>, written) {
   override readonly kindTitle = 'Document';
-  readonly kindIcon = 'file-text';
+  override readonly kindIcon = 'file-text';
   readonly mergedTexts = ['doctext'] as const;
   override readonly richText = 'doctext';
   readonly STORE_EXPORT_DATA_PROP = 'doctext';

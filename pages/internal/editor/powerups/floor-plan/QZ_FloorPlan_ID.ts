@@ -89,7 +89,7 @@ const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
  */
 export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof changes>, floorPlan) {
   override readonly kindTitle = 'Floor plan';
-  readonly kindIcon = 'home';
+  override readonly kindIcon = 'home';
   /** The theme says what its colours are, and its text is only a title. */
   override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors'];
   override readonly CANNOT_ROTATE = true;
@@ -333,7 +333,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     return { 'Export…': () => this.openExport() };
   }
 
-  /** Also for who may only look, as far as the owner lets anything be exported. */
+  /** People who may only look can do this too, as far as the owner lets anything be exported. */
   async openExport(): Promise<void> {
     const exporter = await this.editor.use('exportController');
     if (!exporter?.mayExport()) return;

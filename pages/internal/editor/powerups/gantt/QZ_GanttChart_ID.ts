@@ -41,7 +41,7 @@ const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: {
 /** Groups of tasks, each task a bar on a scale of days. */
 export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof changes, Task>, gantt, powerUpFont()) {
   override readonly kindTitle = 'Gantt chart';
-  readonly kindIcon = 'list-details';
+  override readonly kindIcon = 'list-details';
   readonly mergedTexts = ['ganttData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
   readonly changes = changes;

@@ -41,7 +41,7 @@ const journey = {
 /** A table of what happens in each stage of a journey, and how it feels. */
 export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeof changes>, journey, powerUpFont()) {
   override readonly kindTitle = 'Customer journey';
-  readonly kindIcon = 'route';
+  override readonly kindIcon = 'route';
   readonly mergedTexts = ['cjmtext'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'cjmtext';
   readonly changes = changes;

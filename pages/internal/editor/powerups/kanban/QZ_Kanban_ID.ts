@@ -43,7 +43,7 @@ const kanban = {
 /** Lists of cards. */
 export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes, Card>, kanban, powerUpFont()) {
   override readonly kindTitle = 'Kanban board';
-  readonly kindIcon = 'layout-kanban';
+  override readonly kindIcon = 'layout-kanban';
   readonly mergedTexts = ['kanbanData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
   readonly changes = changes;
@@ -79,7 +79,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     return { width: boardWidth(this.document?.columns.length ?? 0), height };
   }
 
-  /** Also a board whose size the user has set becomes as wide as its lists. */
+  /** A board becomes as wide as its lists, whatever size the user has given it. */
   protected override followChange(name: keyof typeof changes, { columns }: Board): void {
     if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: boardWidth(columns.length) });
   }

@@ -20,6 +20,7 @@ import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { elementAt } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
 import { Writing } from '../base/Writing.ts';
+import { relationshipKeys, topicKeys } from './commands.ts';
 import { drawGraph } from './draw-graph.ts';
 import { FocusView } from './FocusView.ts';
 import { GraphLayout, middlesOf } from './GraphLayout.ts';
@@ -41,7 +42,7 @@ const graph = {
 /** Topics of different weight, and what they have to do with each other. */
 export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph, typeof changes>, graph) {
   override readonly kindTitle = 'Knowledge graph';
-  readonly kindIcon = 'share';
+  override readonly kindIcon = 'share';
   readonly mergedTexts = ['kbData'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'kbData';
   readonly changes = changes;
@@ -198,19 +199,11 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
   override pressKey(event: KeyboardEvent): void {
     const { selectedNodeId: node, selectedEdgeId: edge } = this;
     const name = keyName(event);
-    const selected: Record<string, (() => void) | false> = {
-      Tab: node !== '' && (() => this.addConnectedNode(node)),
-      Enter: () => (node ? this.startEditNode(node) : this.startEditEdge(edge)),
-      F2: () => (node ? this.startEditNode(node) : this.startEditEdge(edge)),
-      Delete: () => this.deleteSelected(),
-      Backspace: () => this.deleteSelected(),
-      '+': node !== '' && (() => this.adjustWeight(1)),
-      '-': node !== '' && (() => this.adjustWeight(-1)),
-    };
-    const act = name.startsWith('Arrow') ? () => this.selectTowards(name) : (node || edge) && !this.isReadonly && selected[name];
+    const keys = node ? topicKeys : edge ? relationshipKeys : {};
+    const act = name.startsWith('Arrow') ? () => this.selectTowards(name) : !this.isReadonly && keys[name];
     if (!act) return;
     event.preventDefault();
-    act();
+    act(this);
   }
 
   /** The next topic that way; at first the first one. */

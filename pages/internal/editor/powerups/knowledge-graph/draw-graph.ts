@@ -3,9 +3,10 @@ import { repeat } from 'lit/directives/repeat.js';
 import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { comesFrom } from '#common/utils/focus.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
-import { toolButton } from '#common/widgets/fields/choices.ts';
+import { commandButton } from '#common/widgets/command.ts';
 import type { KnowledgeGraph, KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-graph.ts';
 import { pull } from '../base/pulling.ts';
+import { relationshipCommands, topicCommands } from './commands.ts';
 import type { Placed } from './GraphLayout.ts';
 import { EDGE_LABEL_HEIGHT, edgeLabel, type LabelLayout, radius } from './place-graph.ts';
 import type { QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';
@@ -144,18 +145,14 @@ function panelPlace({ x, y }: Point, round: number, labelHeight: number, { width
   return `left: ${left}px; ${isAtTop ? `top: ${round + labelHeight + 8}px; bottom: auto` : ''}`;
 }
 
-function hoverPanel(graph: QZ_KnowledgeGraph_ID, { id, weight }: KnowledgeTopic, place: string): TemplateResult {
-  const isOnly = graph.document?.nodes.length === 1;
+function hoverPanel(graph: QZ_KnowledgeGraph_ID, { weight }: KnowledgeTopic, place: string): TemplateResult {
+  const button = (name: keyof typeof topicCommands) => commandButton<QZ_KnowledgeGraph_ID>(topicCommands[name], graph);
   return html`<div class="qz-float graph-tools" role="toolbar" aria-label="Topic" style=${place}>
-    ${toolButton('Add a linked topic (Tab)', 'plus', () => graph.addConnectedNode(id))}
-    ${toolButton('Link to another topic', 'arrow-up-right', () => graph.startLink(id))}
+    ${button('addLinked')}${button('link')}
     <i class="qz-split"></i>
-    ${toolButton('Lighter (-)', 'minus', () => graph.adjustWeight(-1, id))}
-    <output class="graph-value" aria-label="Weight">${weight}</output>
-    ${toolButton('Heavier (+)', 'plus', () => graph.adjustWeight(1, id))}
+    ${button('lighter')}<output class="graph-value" aria-label="Weight">${weight}</output>${button('heavier')}
     <i class="qz-split"></i>
-    ${toolButton('Rename (F2)', 'pencil', () => graph.startEditNode(id))}
-    ${isOnly ? nothing : toolButton('Delete', 'trash', () => graph.deleteSelected())}
+    ${button('rename')}${button('delete')}
   </div>`;
 }
 
@@ -167,7 +164,6 @@ function edgeActions(
 ): TemplateResult {
   const { x, y } = chip ? { x: chip.x + chip.width / 2, y: chip.y } : middleBetween(edge, places);
   return html`<div class="qz-float graph-tools is-edge" role="toolbar" aria-label="Relationship" style="left: ${x}px; top: ${y - EDGE_ACTIONS_GAP}px">
-    ${toolButton('Edit label (F2)', 'pencil', () => graph.startEditEdge(edge.id))}
-    ${toolButton('Delete relationship', 'trash', () => graph.deleteSelected())}
+    ${Object.values(relationshipCommands).map((command) => commandButton<QZ_KnowledgeGraph_ID>(command, graph))}
   </div>`;
 }

@@ -39,7 +39,7 @@ const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
 /** A document that is written as it looks, or as its source. */
 export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof changes>, markdown) {
   override readonly kindTitle = 'Markdown document';
-  readonly kindIcon = 'markdown';
+  override readonly kindIcon = 'markdown';
   readonly mergedTexts = ['markdowntext'] as const;
   override readonly writtenText = 'markdowntext';
   readonly STORE_EXPORT_DATA_PROP = 'markdowntext';

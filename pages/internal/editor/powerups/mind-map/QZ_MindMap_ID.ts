@@ -51,7 +51,7 @@ const topicKeys = keyTable(topicCommands);
 /** Topics that branch out from the one in the middle. */
 export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof changes, Topic>, map, powerUpFont(14)) {
   override readonly kindTitle = 'Mind map';
-  readonly kindIcon = 'hierarchy';
+  override readonly kindIcon = 'hierarchy';
   readonly mergedTexts = ['mindmapData'] as const;
   override readonly mergedSets = [movable('children'), 'icons', 'tags'];
   readonly STORE_EXPORT_DATA_PROP = 'mindmapData';

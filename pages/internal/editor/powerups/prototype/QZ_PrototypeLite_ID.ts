@@ -58,7 +58,7 @@ export class QZ_PrototypeLite_ID
   implements PrototypeOwner
 {
   override readonly kindTitle = 'Prototype';
-  readonly kindIcon = 'device-mobile';
+  override readonly kindIcon = 'device-mobile';
   /** Its text is only a title. */
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['prototypeData'] as const;

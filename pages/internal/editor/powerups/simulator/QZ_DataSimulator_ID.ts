@@ -34,7 +34,7 @@ export class QZ_DataSimulator_ID
   implements Turning
 {
   override readonly kindTitle = 'Data simulator';
-  readonly kindIcon = 'activity';
+  override readonly kindIcon = 'activity';
   readonly mergedTexts = ['simulatorData'] as const;
   readonly changes = changes;
   protected override readonly form = simulationForm;

@@ -61,7 +61,7 @@ const feedbackTime = 2300;
 /** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
 export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof changes>, spreadsheet, powerUpFont(13)) {
   override readonly kindTitle = 'Spreadsheet';
-  readonly kindIcon = 'table';
+  override readonly kindIcon = 'table';
   readonly mergedTexts = ['spreadsheetData'] as const;
   readonly changes = changes;
   protected override readonly form = sheetForm;

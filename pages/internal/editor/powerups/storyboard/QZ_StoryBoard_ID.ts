@@ -48,7 +48,7 @@ export type ViewMode = 'frames' | EntryList;
 /** Frames in the order of a story, with its characters and scenes. */
 export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof changes, Frame>, storyboard, powerUpFont()) {
   override readonly kindTitle = 'Storyboard';
-  readonly kindIcon = 'presentation';
+  override readonly kindIcon = 'presentation';
   readonly mergedTexts = ['storyboardData'] as const;
   override readonly mergedSets = [movable('frames'), ...itemLists];
   readonly changes = changes;
@@ -64,7 +64,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   section: Section | undefined;
   private loadedSettings: SettingsScreen | undefined;
   private chosenView: ViewMode = 'frames';
-  /** Also those that are about to open: a key that comes too early is not for the board. */
+  /** Dialogs count from the moment they are asked for: a key that comes too early is not for the board. */
   private openDialogs = 0;
 
   protected read(value: unknown): Storyboard {
@@ -258,7 +258,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     else void this.exportAs(format, quickFormats);
   }
 
-  /** Also from within a frame, whose dialog has closed by then. */
+  /** Adds an entry and opens it. Whoever comes from a frame has closed its dialog by then. */
   addEntry(list: EntryList): void {
     const id = this.change('addentry', { list });
     this.setViewMode(list);

@@ -1,5 +1,6 @@
 import './swimlane.css';
 import { keyName } from '#common/utils/key-name.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   changes,
@@ -18,6 +19,7 @@ import { powerUpFont } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { Planning } from '../planning/Planning.ts';
 import { drawLanes } from './draw-lanes.ts';
+import { deleteLane } from './panels.ts';
 
 export { QZ_Swimlane_IDQuickSettings, QZ_Swimlane_IDSettings } from './panels.ts';
 
@@ -28,7 +30,7 @@ const swimlane = { swimlaneData: encodeDocument(firstLanes), esize: { width: 880
 /** Lanes to lay a process out on. */
 export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof changes>, swimlane, powerUpFont()) {
   override readonly kindTitle = 'Swimlane';
-  readonly kindIcon = 'layout-rows';
+  override readonly kindIcon = 'layout-rows';
   readonly mergedTexts = ['swimlaneData'] as const;
   override readonly isUnderlay = true;
   readonly changes = changes;
@@ -109,16 +111,15 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
     const { selectedRowId: id } = this;
     const ids = this.document?.rows.map((row) => row.id) ?? [];
     const index = ids.indexOf(id);
-    const keys: Record<string, () => unknown> = {
+    const keys: Record<string, (swimlane: this) => unknown> = {
       ArrowUp: () => this.selectRow(ids[Math.max(0, index - 1)] ?? id),
       ArrowDown: () => this.selectRow(ids[index + 1] ?? id),
       'Alt+ArrowUp': () => index > 0 && this.change('moverow', { id, before: ids.slice(index - 1) }),
       'Alt+ArrowDown': () => this.change('moverow', { id, before: ids.slice(index + 2) }),
       'Shift+ArrowUp': () => this.change('resizerow', { rowId: id, by: -10 }),
       'Shift+ArrowDown': () => this.change('resizerow', { rowId: id, by: 10 }),
-      Delete: () => this.removeRow(id),
-      Backspace: () => this.removeRow(id),
       F2: () => this.writing.start(id),
+      ...keyTable([deleteLane]),
     };
     const name = keyName(event);
     // After the name of one lane comes that of the next, as it is typed.
@@ -126,6 +127,6 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
     const act = keys[name];
     if (!act) return;
     event.preventDefault();
-    act();
+    act(this);
   }
 }

@@ -35,7 +35,7 @@ function drawLane(
   const drag = (press: PointerEvent) => dragItem(swimlane, press, { change: 'moverow', items: '.lane', lists: '.swimlane' });
   const tools = html`<div class="qz-float lane-tools">
       ${toolButton('Add lane below', 'plus', () => swimlane.addRow(id))}
-      ${isOnly ? nothing : toolButton('Remove lane', 'trash', () => swimlane.removeRow(id))}
+      ${isOnly ? nothing : toolButton('Delete lane', 'trash', () => swimlane.removeRow(id))}
     </div>
     ${isLast ? nothing : html`<i class="lane-edge" @pointerdown=${(press: PointerEvent) => pullEdge(swimlane, press, id)}></i>`}`;
   return html`<section class="lane" data-id=${id} aria-label=${shown} ?data-selected=${id === swimlane.selectedRowId} ?data-held=${id === swimlane.heldId}

@@ -1,9 +1,19 @@
 import { colorOr } from '#common/utils/colours.ts';
+import { type Command, commandButton } from '#common/widgets/command.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { laneSettings, newLane } from '#contract/powerups/swimlane.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
+
+/** Its keys are heard while a lane is selected, and its button stands in the toolbar. */
+export const deleteLane: Command<QZ_Swimlane_ID> = {
+  label: 'Delete lane',
+  icon: 'trash',
+  keys: ['Delete', 'Backspace'],
+  isOffered: ({ document }) => document?.rows.length !== 1,
+  run: (swimlane) => swimlane.removeRow(swimlane.selectedRowId),
+};
 
 /** The colour of the selected lane, or else those of all selected components. */
 function colorsOf(panel: Settings<QZ_Swimlane_ID>): Colors {
@@ -45,8 +55,7 @@ export class QZ_Swimlane_IDQuickSettings extends PowerUpToolbar<QZ_Swimlane_ID> 
   protected override get takeover(): unknown {
     const [swimlane] = this.components;
     if (!swimlane?.selectedRow) return super.takeover;
-    const remove = () => swimlane.removeRow(swimlane.selectedRowId);
-    return [colorTools(colorsOf(this)), swimlane.document?.rows.length === 1 ? '' : toolButton('Delete lane', 'trash', remove)];
+    return [colorTools(colorsOf(this)), commandButton(deleteLane, swimlane)];
   }
 
   override controls() {

@@ -22,7 +22,7 @@ const timeline = { timelineData: encodeDocument({ events: [], settings: {} }), a
 /** Events along a line, each with a date or a label. */
 export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof changes, TimelineEvent>, timeline, powerUpFont()) {
   override readonly kindTitle = 'Timeline';
-  readonly kindIcon = 'timeline-event';
+  override readonly kindIcon = 'timeline-event';
   readonly mergedTexts = ['timelineData'] as const;
   readonly changes = changes;
   readonly generating = { noun: 'Timeline', subject: 'timeline', aitype: 'gentimeline', mainList: 'events' };

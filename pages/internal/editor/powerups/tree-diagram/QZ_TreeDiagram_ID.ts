@@ -52,7 +52,7 @@ const largeTree = 60;
 /** Organisations, work plans and site maps. */
 export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, typeof changes, TreeNode>, diagram, powerUpFont(13)) {
   override readonly kindTitle = 'Tree diagram';
-  readonly kindIcon = 'hierarchy';
+  override readonly kindIcon = 'hierarchy';
   readonly mergedTexts = ['treeData'] as const;
   override readonly mergedSets = [movable('children')];
   readonly changes = changes;

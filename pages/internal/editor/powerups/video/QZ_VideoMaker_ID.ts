@@ -47,7 +47,7 @@ type Table = typeof changes;
 /** A video: a design whose pages are its scenes. Where it stands and whether it plays is each window's own, and never stored. */
 export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override readonly kindTitle = 'Video maker';
-  readonly kindIcon = 'movie';
+  override readonly kindIcon = 'movie';
   /** Its text is only a title. */
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['videoData'] as const;

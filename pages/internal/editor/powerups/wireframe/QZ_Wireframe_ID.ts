@@ -77,7 +77,7 @@ const wireframe = {
 /** One screen of an application, in its device. */
 export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof changes, Screen>, wireframe) implements Renderable {
   override readonly kindTitle = 'Wireframe';
-  readonly kindIcon = 'layout';
+  override readonly kindIcon = 'layout';
   /** The theme says what its colours and letters are, and its text is only a title. */
   override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors', 'fontType'];
   readonly mergedTexts = ['wireframeData'] as const;
@@ -357,7 +357,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return { 'Export…': () => this.openExport() };
   }
 
-  /** Also for who may only look, as far as the owner lets anything be exported. */
+  /** People who may only look can do this too, as far as the owner lets anything be exported. */
   async openExport(): Promise<void> {
     if (!(await this.editor.use('exportController'))?.mayExport()) return;
     const { QZ_WireframeExportController } = await import('./export/ExportDialog.ts');

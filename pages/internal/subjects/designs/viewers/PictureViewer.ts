@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '#common/icons.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -45,8 +46,8 @@ export class PictureViewer implements Viewer {
   tools(): unknown {
     const open = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
-        { label: 'Zoom in', icon: 'zoom-in', shortcut: 'Ctrl +', run: () => this.zoom(1) },
-        { label: 'Zoom out', icon: 'zoom-out', shortcut: 'Ctrl −', run: () => this.zoom(-1) },
+        { label: 'Zoom in', icon: 'zoom-in', shortcut: ctrl('+'), run: () => this.zoom(1) },
+        { label: 'Zoom out', icon: 'zoom-out', shortcut: ctrl('−'), run: () => this.zoom(-1) },
         { label: 'Zoom to fit', icon: 'arrows-minimize', run: () => this.zoomTo(undefined) },
         { label: 'Full size', icon: 'arrows-maximize', run: () => this.zoomTo(1) },
       ]);

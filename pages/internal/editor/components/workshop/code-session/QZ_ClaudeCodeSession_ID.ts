@@ -62,7 +62,7 @@ interface Kept {
 /** A coding agent at work. One of the team runs it, and all follow and steer. */
 export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession) implements Place {
   override readonly kindTitle = 'Claude Code Session';
-  readonly kindIcon = 'code';
+  override readonly kindIcon = 'code';
   readonly generating = undefined;
 
   override get MODIFYAI(): boolean {

@@ -62,7 +62,7 @@ export const personaValues = (row: PersonaRow) => ({
 /** A colleague made of AI, with whom one talks on the board and in the dock. */
 export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned) {
   override readonly kindTitle = 'Rozuduv Edidori';
-  readonly kindIcon = 'message-chatbot';
+  override readonly kindIcon = 'message-chatbot';
   readonly generating = undefined;
 
   /** Stores what has changed of one that is in the sidebar alone, and so has no page. */

@@ -11,7 +11,7 @@ export class QZ_Node {
   url = '';
   status = '';
   icon = '';
-  /** Not empty when it has room for a picture. */
+  /** The address of its picture; empty where it has no room for one. */
   thumbnail = '';
   /** "project", "folder" or "page". */
   thumbnailType = '';

@@ -37,7 +37,7 @@ export async function placeExportFile(design: Design, file: MadeFile | undefined
   return (await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design, signal)) ?? false;
 }
 
-/** Also for who may only look, as far as the owner lets anything be exported. */
+/** People who may only look can do this too, as far as the owner lets anything be exported. */
 export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const { editor } = design;
   design.stage?.writing.end();

@@ -37,7 +37,7 @@ export function miniBar(plan: QZ_FloorPlan_ID, stage: PlanStage, choose: (type: 
   return [itemTools(plan, item), split, last];
 }
 
-/** Not where they stand at the right anyway. */
+/** Missing where the properties stand at the right anyway. */
 const propertiesButton = (plan: QZ_FloorPlan_ID, stage: PlanStage) =>
   plan.editor.keepsPanelOpen ? '' : toolButton('Properties', 'adjustments-horizontal', () => stage.toggleProperties());
 

@@ -20,7 +20,7 @@ const map = { mapsData: '{"markers":[]}', ...mapDisplay, lastMarkerEmoji: '', ..
 /** Places on a map of the world, each with an emoji. */
 export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof changes>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Map';
-  readonly kindIcon = 'map-pin';
+  override readonly kindIcon = 'map-pin';
   readonly mergedTexts = ['mapsData'] as const;
   readonly changes = changes;
   readonly generating = { noun: 'map' };

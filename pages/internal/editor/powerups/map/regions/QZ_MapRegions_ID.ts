@@ -46,7 +46,7 @@ const map = {
 /** Countries, states and other regions, filled with colours. */
 export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeof changes>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Region map';
-  readonly kindIcon = 'world';
+  override readonly kindIcon = 'world';
   readonly mergedTexts = ['regionsData'] as const;
   readonly changes = changes;
   readonly generating = {

@@ -38,7 +38,7 @@ const strategyForm: DocumentForm = { ...mapForm, write: (document) => plainJSON.
 /** A plan that is drawn on the world: zones, circles, arrows, strokes, markers and texts. */
 export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, typeof changes>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Strategy map';
-  readonly kindIcon = 'route';
+  override readonly kindIcon = 'route';
   readonly mergedTexts = ['strategyData'] as const;
   readonly changes = changes;
   readonly generating = {

@@ -15,7 +15,7 @@ export type ReferenceColor = (typeof referenceColors)[number];
 /** Two opposite corners. */
 type Corners = readonly [Place, Place];
 
-/** Not within a text, and not the name of a function such as LOG10. */
+/** Finds references outside of texts, and passes by functions such as LOG10. */
 const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w.])([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?(?![\w(])/g;
 
 /** The ranges in the order in which they stand, then the single cells that are no corner of one. */

@@ -87,7 +87,7 @@ export const IN = (fx: Effect, at: number, dur: number, ease: Ease = 'smooth', m
 export const MASK = (at: number, dur = 0.6): Moving => IN('mask', at, dur);
 export const POP = (at: number, dur = 0.5, more?: Anim): Moving => IN('pop', at, dur, 'smooth', more);
 export const BAR = (at: number, dur: number, color: string): Moving => ({ anim: { in: { fx: 'bar', at, dur, color } } });
-/** Then it goes on so, each time for so long. */
+/** Moves an element again and again, each time for `dur`. */
 export const LOOP = (fx: (typeof ANIM.emph)[number], dur: number): Anim => ({ emph: { fx, dur } });
 
 export const SHADOW = { shadow: { x: 0, y: 14, blur: 36, color: '#0a0e16', op: 0.28 } } as const;

@@ -64,7 +64,7 @@ export function lineNode({ x, y, w, h }: Box, color: string): Made {
 
 const pictures = new Set(['img', 'picture', 'video', 'canvas', 'iframe', 'svg']);
 
-/** Also the place of a picture that has no address. */
+/** A widget for a picture, or for its place where it has no address. */
 export function pictureNode(el: PageElement): Made | undefined {
   const { x, y, w, h, pic, type, source } = el;
   if (Math.min(w, h) < 2 || (!pic && (!pictures.has(type) || Math.min(w, h) < 16))) return undefined;

@@ -15,7 +15,7 @@ export type Drawable = Pick<WireframeNode, 'type' | 'props' | 'style'> & { w?: n
 export interface Drawn {
   /** A dashed box for a widget that is unknown or has failed. */
   readonly notes: readonly Note[];
-  /** Also what was drawn before it failed. */
+  /** Notes of all that was begun, with what failed halfway. */
   readonly begun: readonly Note[];
   readonly theme: Theme;
   readonly props: Stored;

@@ -51,7 +51,7 @@ export const alignOf = (value: unknown, usual: Align = 'left'): Align =>
   value === 'left' || value === 'center' || value === 'right' ? value : usual;
 
 export const widgetOf = (item: unknown): Registered | undefined => (isRecord(item) ? WIDGETS.get(item.type as string) : undefined);
-/** Also one that gives way to a bar on a wide screen. */
+/** The item is a bar of the screen, or gives way to one on a wide screen. */
 export const isBar = (item: Item): boolean => Boolean(widgetOf(item)?.shell || WIDGETS.get(widgetOf(item)?.wide?.type ?? '')?.shell);
 /** A field has its label above it, so what stands beside it is in line with its foot. */
 export const isForm = (items: readonly Item[]): boolean => items.some((item) => widgetOf(item)?.control === 'text');

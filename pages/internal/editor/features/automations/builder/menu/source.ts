@@ -9,7 +9,7 @@ export function sourceMenu(menu: PartMenu): MenuContent {
   return { title: 'What it starts from', placeholder: 'Search apps', groups: sourceGroups(menu), hasMoreApps: true };
 }
 
-/** Also within the menu of the trigger, which then stays open. */
+/** The sources that a part can be taken from. With `staysInWhen` the menu of the trigger stays open around them. */
 export function sourceGroups(menu: PartMenu, staysInWhen = false): Group[] {
   const from = fromOf(menu.copy);
   const isChosen = (source: Source) =>

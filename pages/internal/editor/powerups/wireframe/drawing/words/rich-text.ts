@@ -26,7 +26,7 @@ export function richRuns(markup: string): Run[] {
   return runs;
 }
 
-/** Also tells where the marks stand that are still open at the end. Those at `literal` places are plain text. */
+/** Reads the marks of a text. `open` says where those stand that nothing closes; those at `literal` places are plain text. */
 export function richParse(markup: string, literal: ReadonlySet<number> = new Set()): { runs: Run[]; open: number[] } {
   const runs: Run[] = [];
   const openedAt = new Map<Style, number>();
