@@ -7,8 +7,14 @@ const states = ['To do', 'Doing', 'Done'];
 const names = ['Task', 'About', 'State', 'Points', 'Due', 'Link', 'Sure', 'Notes'];
 const tables = Array.from({ length: 20 }, (_, index) => {
   const rows = Array.from({ length: 50 }, (_, row) => [
-    ...[`Task ${index}.${row}`, `Some words about number ${row}`, states[row % 3] ?? '', String(row * 3.5)],
-    ...[`2027-03-${10 + (row % 20)}`, `https://example.org/${row}`, row % 2 ? 'yes' : 'no', `Note ${row} and more`],
+    `Task ${index}.${row}`,
+    `Some words about number ${row}`,
+    states[row % 3] ?? '',
+    String(row * 3.5),
+    `2027-03-${10 + (row % 20)}`,
+    `https://example.org/${row}`,
+    row % 2 ? 'yes' : 'no',
+    `Note ${row} and more`,
   ]);
   const table = tableFromGrid([names, ...rows]);
   for (const row of table.rows.slice(0, 5))

@@ -8,21 +8,26 @@ import { startLlama } from './harness/start-llama.ts';
 
 /** Every kind of component that the AI fills, as it is placed. */
 const kinds = [
-  ...['QZ_VerticalBarChart', 'QZ_PieChart2', 'QZ_ScatterChart', 'QZ_BubbleChart', 'QZ_AdvancedDataGrid'],
-  ...['QZ_CheckList_ID', 'QZ_SpinningWheel_ID', 'QZ_Poll_ID', 'QZ_UpvoteIdeas_ID'],
-  ...[
-    'QZ_Kanban_ID',
-    'QZ_GanttChart_ID',
-    'QZ_Calendar_ID',
-    'QZ_Timeline_ID',
-    'QZ_Swimlane_ID',
-    'QZ_StoryBoard_ID',
-    'QZ_TreeDiagram_ID',
-    'QZ_Wireframe_ID',
-    'QZ_DataSimulator_ID',
-    'QZ_MindMap_ID',
-    'QZ_KnowledgeGraph_ID',
-  ],
+  'QZ_VerticalBarChart',
+  'QZ_PieChart2',
+  'QZ_ScatterChart',
+  'QZ_BubbleChart',
+  'QZ_AdvancedDataGrid',
+  'QZ_CheckList_ID',
+  'QZ_SpinningWheel_ID',
+  'QZ_Poll_ID',
+  'QZ_UpvoteIdeas_ID',
+  'QZ_Kanban_ID',
+  'QZ_GanttChart_ID',
+  'QZ_Calendar_ID',
+  'QZ_Timeline_ID',
+  'QZ_Swimlane_ID',
+  'QZ_StoryBoard_ID',
+  'QZ_TreeDiagram_ID',
+  'QZ_Wireframe_ID',
+  'QZ_DataSimulator_ID',
+  'QZ_MindMap_ID',
+  'QZ_KnowledgeGraph_ID',
 ];
 
 const placed = kinds.map((kind, index) => {

@@ -8,7 +8,12 @@ import { startApplication } from './harness/start-application.ts';
 
 const browserKeys = [
   ...[...'nthjupfsor0='].map((key) => `Control+${key}`),
-  ...['F5', 'F12', 'Control+Shift+C', 'Control+Shift+Delete', 'Shift+Escape', 'Alt+ArrowLeft'],
+  'F5',
+  'F12',
+  'Control+Shift+C',
+  'Control+Shift+Delete',
+  'Shift+Escape',
+  'Alt+ArrowLeft',
 ];
 const editingKeys = [
   ...[...'acxvz'].map((key) => `Control+${key}`),

@@ -178,14 +178,22 @@ test('staff add a power-up with its pictures; a page that asks for everything re
     isSilent || /Email|Modal|pinPowerup/.test(name) ? [] : name,
   );
   const pool = [
-    ...['plan', beside.installationid, elsewhere.installationid, 'open', 'other', 'translations', 'project', 'team', '../translations', ''],
-    ...[`${await app.serviceUrl()}files/${folderOfOther}/a`, `${await app.serviceUrl()}files/app/lattico/company/x/%2e%2e/y`],
-    ...[
-      { id: 'other', pageId: 'first', itemId: 'other', isSaveURL: true, isDeleteSection: true, blocks: '[{}]', compjson: '{}' },
-      null,
-      7,
-      ['first'],
-    ],
+    'plan',
+    beside.installationid,
+    elsewhere.installationid,
+    'open',
+    'other',
+    'translations',
+    'project',
+    'team',
+    '../translations',
+    '',
+    `${await app.serviceUrl()}files/${folderOfOther}/a`,
+    `${await app.serviceUrl()}files/app/lattico/company/x/%2e%2e/y`,
+    { id: 'other', pageId: 'first', itemId: 'other', isSaveURL: true, isDeleteSection: true, blocks: '[{}]', compjson: '{}' },
+    null,
+    7,
+    ['first'],
   ];
   await page.locator('p').evaluate((_p, [names, pool]) => Reflect.get(globalThis, 'attack')(names, pool), [names, pool] as const);
   await expect

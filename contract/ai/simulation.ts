@@ -15,8 +15,23 @@ const formula = z.string().min(1).max(300);
 const shown = z.string().max(12);
 
 const cardTypes = [
-  ...['metric', 'gauge', 'progress', 'sparkline', 'table', 'funnel', 'line', 'area', 'bar', 'radar', 'compare', 'pie'],
-  ...['scatter', 'sensitivity', 'distribution', 'mapregions', 'mappoints'],
+  'metric',
+  'gauge',
+  'progress',
+  'sparkline',
+  'table',
+  'funnel',
+  'line',
+  'area',
+  'bar',
+  'radar',
+  'compare',
+  'pie',
+  'scatter',
+  'sensitivity',
+  'distribution',
+  'mapregions',
+  'mappoints',
 ] as const;
 
 /** Of a control that offers values to choose from. */

@@ -3,8 +3,31 @@ import { name } from './limits.ts';
 
 /** The widgets that a model is offered, by their keys. The bars of a screen follow from its title and its menu. */
 export const offeredWidgets = [
-  ...['heading', 'text', 'link', 'input', 'textarea', 'dropdown', 'datefield', 'search', 'checkbox', 'radio', 'toggle', 'button'],
-  ...['image', 'icon', 'avatar', 'card', 'list', 'table', 'tabs', 'barchart', 'stat', 'divider', 'actionbar', 'sheet', 'modal'],
+  'heading',
+  'text',
+  'link',
+  'input',
+  'textarea',
+  'dropdown',
+  'datefield',
+  'search',
+  'checkbox',
+  'radio',
+  'toggle',
+  'button',
+  'image',
+  'icon',
+  'avatar',
+  'card',
+  'list',
+  'table',
+  'tabs',
+  'barchart',
+  'stat',
+  'divider',
+  'actionbar',
+  'sheet',
+  'modal',
 ] as const;
 
 /** The name of an icon; empty for none. */

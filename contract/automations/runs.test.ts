@@ -32,7 +32,11 @@ test('the steps follow how it is made', () => {
   expect(ids({ ...whole, make: { ...whole.make, build: 'place' } })).toEqual(['placing', 'sending']);
   expect(ids({ ...whole, make: { ...whole.make, build: 'place', readBy: 'ai' } })).toEqual(['reading', 'placing', 'sending']);
   expect(runSteps(whole, catalogue).map(({ label }) => label)).toEqual([
-    ...['Reading Mail', 'Making a Kanban board', 'Drawing it on the board', 'Taking a picture of it', 'Sending: email it'],
+    'Reading Mail',
+    'Making a Kanban board',
+    'Drawing it on the board',
+    'Taking a picture of it',
+    'Sending: email it',
   ]);
 });
 
@@ -44,15 +48,11 @@ test('the bar creeps through the steps and never fills by itself', () => {
   const drawing = watchedWith(reading, run({ status: 'running', stage: 'drawing' }), 11_000);
   const view = runView(drawing, steps, 16_000);
   expect(view.steps.map(({ state, time }) => [state, time])).toEqual([
-    ...[
-      ['done', 10_000],
-      ['done', undefined],
-      ['now', 5000],
-    ],
-    ...[
-      ['todo', undefined],
-      ['todo', undefined],
-    ],
+    ['done', 10_000],
+    ['done', undefined],
+    ['now', 5000],
+    ['todo', undefined],
+    ['todo', undefined],
   ]);
   const sending = watchedWith(drawing, run({ thenStatus: 'sending', boardId: 'b' }), 20_000);
   expect(runView(sending, steps, 9e9)).toMatchObject({ share: 99, boardId: 'b', label: 'Sending: email it' });
@@ -76,6 +76,11 @@ test('the pill says the most urgent first', () => {
   const texts = [pillOf(on, [], true), pillOf(undefined, [], false), pillOf({ ...on, active: false, pausedReason: 'x' }, [], false)];
   const more = [pillOf(on, [{ status: 'failed' }], false), pillOf({ ...on, when: { kind: 'manual' } }, [], false), pillOf(on, [], false)];
   expect([...texts, ...more].map(({ text }) => text)).toEqual([
-    ...['Running', 'Not saved', 'Paused', 'Last run failed', 'Runs when you press Run', 'On'],
+    'Running',
+    'Not saved',
+    'Paused',
+    'Last run failed',
+    'Runs when you press Run',
+    'On',
   ]);
 });

@@ -28,8 +28,21 @@ export interface SharedValues {
 
 /** What a service can keep on other hosts than its application server. */
 export const serviceHosts = [
-  ...['website', 'domain', 'api', 'rooms', 'powerups', 'agents', 'assets', 'assetDelivery', 'delivery', 'media'],
-  ...['apps', 'sitemap', 'styleguide', 'pairloom', 'glossmark'],
+  'website',
+  'domain',
+  'api',
+  'rooms',
+  'powerups',
+  'agents',
+  'assets',
+  'assetDelivery',
+  'delivery',
+  'media',
+  'apps',
+  'sitemap',
+  'styleguide',
+  'pairloom',
+  'glossmark',
 ] as const;
 export type ServiceHost = (typeof serviceHosts)[number];
 export type ServiceHosts = Partial<Record<ServiceHost, string>>;

@@ -76,16 +76,12 @@ test('a room takes along what stands in it; a shared door stays with the other r
   const plan = flat();
   changes.reshape(plan, { things: [inPixels('left', -3, 1, 8, 8)] });
   expect(['left', 'bed', 'outside', 'note', 'between', 'right'].map((id) => placeOf(plan, id))).toEqual([
-    ...[
-      [-3, 1],
-      [-2, 2],
-      [-2, 9],
-      [-1, 7],
-    ],
-    ...[
-      [8, 2],
-      [8, 0],
-    ],
+    [-3, 1],
+    [-2, 2],
+    [-2, 9],
+    [-1, 7],
+    [8, 2],
+    [8, 0],
   ]);
   const other = flat();
   changes.delete(other, { ids: ['left'] });
@@ -173,7 +169,9 @@ test('a full plan takes nothing more, however it comes', () => {
   while (plan.rooms.length < MAX_ROOMS) changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });
   const copies = copyOf(plan, ['left']);
   expect([changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 }), changes.paste(plan, { copies }), fullWith(plan, copies)]).toEqual([
-    ...['', [], 'rooms'],
+    '',
+    [],
+    'rooms',
   ]);
   expect([plan.rooms.length, plan.items.length]).toEqual([MAX_ROOMS, 3]);
 });

@@ -24,7 +24,13 @@ export class Ratings {
     caller.project(projectId, 'Editor');
     this.service.database.run(
       'INSERT OR REPLACE INTO aiRatings (username, projectId, cid, kind, surface, rating, time) VALUES (?, ?, ?, ?, ?, ?, ?)',
-      ...[caller.user.username, projectId, cid, comptype, surface, rating, Date.now()],
+      caller.user.username,
+      projectId,
+      cid,
+      comptype,
+      surface,
+      rating,
+      Date.now(),
     );
   }
 
@@ -33,7 +39,13 @@ export class Ratings {
     caller.project(projectId, 'Editor');
     this.service.database.run(
       'INSERT OR REPLACE INTO aiGenerations (username, projectId, cid, kind, surface, mode, time) VALUES (?, ?, ?, ?, ?, ?, ?)',
-      ...[caller.user.username, projectId, cid, comptype, surface, mode, Date.now()],
+      caller.user.username,
+      projectId,
+      cid,
+      comptype,
+      surface,
+      mode,
+      Date.now(),
     );
   }
 }

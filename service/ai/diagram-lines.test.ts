@@ -61,10 +61,20 @@ function told({ nodeDataArray: nodes, linkDataArray: links }: Diagram): string {
 
 test('a diagram reads as lines and comes back the same', () => {
   expect(linesOfDiagram(cloud).lines.map(({ text }) => text)).toEqual([
-    ...['Users', 'Region', '> Network', '> > RDS', '> EC2', 'Users -> EC2: HTTPS', 'EC2 -> RDS'],
+    'Users',
+    'Region',
+    '> Network',
+    '> > RDS',
+    '> EC2',
+    'Users -> EC2: HTTPS',
+    'EC2 -> RDS',
   ]);
   expect(linesOfTables(tables).lines.map(({ text }) => text)).toEqual([
-    ...['# bikes', 'id: integer', 'shop: integer -> shops', '# shops', 'id: integer'],
+    '# bikes',
+    'id: integer',
+    'shop: integer -> shops',
+    '# shops',
+    'id: integer',
   ]);
   for (const diagram of [cloud, talk]) expect(diagramOfLines(linesOfDiagram(diagram), diagram)).toEqual(diagram);
   expect(tablesOfLines(linesOfTables(tables), tables)).toEqual(tables);

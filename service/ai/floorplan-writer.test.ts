@@ -26,8 +26,12 @@ function expectWhole(plan: FloorPlan): void {
 }
 
 const flat = [
-  ...[room('Living', 'living', 24), room('Kitchen', 'kitchen', 10), room('Bed', 'bedroom', 14), room('Bath', 'bathroom', 5)],
-  ...[room('Hall', 'hallway', 8), room('Balcony', 'outdoor', 5)],
+  room('Living', 'living', 24),
+  room('Kitchen', 'kitchen', 10),
+  room('Bed', 'bedroom', 14),
+  room('Bath', 'bathroom', 5),
+  room('Hall', 'hallway', 8),
+  room('Balcony', 'outdoor', 5),
 ];
 
 test.each([

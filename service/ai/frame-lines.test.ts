@@ -15,7 +15,11 @@ const lines = readFrame(layout).lines;
 
 test('a model reads the words from the top, then the colours', () => {
   expect(lines.map((line) => line.text)).toEqual([
-    ...['Summer / party', "From 6 pm & late, don't go", 'Join', 'Background colour: #ffeecc', 'Button colour: #cc4400'],
+    'Summer / party',
+    "From 6 pm & late, don't go",
+    'Join',
+    'Background colour: #ffeecc',
+    'Button colour: #cc4400',
   ]);
 });
 

@@ -45,7 +45,8 @@ export class Runner {
     const { database, lifetime } = this.service;
     database.run(
       `UPDATE automationRuns SET thenStatus = 'failed', mayHaveArrived = 1, finishedAt = ?, thenReason = ? WHERE thenStatus = 'sending'`,
-      ...[Date.now(), 'it was cut off while it was being sent, so it may have arrived.'],
+      Date.now(),
+      'it was cut off while it was being sent, so it may have arrived.',
     );
     // A window that has outlived this end says so soon.
     database.run("UPDATE automationRuns SET lease = min(lease, ?) WHERE status = 'running'", Date.now() + returnTime);

@@ -83,7 +83,11 @@ export class Runs {
     const id = randomUUID();
     this.service.database.run(
       "INSERT INTO automationRuns (id, automation, triggerKind, status, createdAt, cause) VALUES (?, ?, ?, 'queued', ?, ?)",
-      ...[id, automation, triggerKind, Date.now(), JSON.stringify(cause)],
+      id,
+      automation,
+      triggerKind,
+      Date.now(),
+      JSON.stringify(cause),
     );
     this.service.database.run(
       `DELETE FROM automationRuns WHERE automation = $automation AND NOT ${underWay} AND (${counts}) IS NOT TRUE AND rowid <= (

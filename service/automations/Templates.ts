@@ -83,7 +83,12 @@ export class Templates {
     const record = { name, description: description.trim(), category: isPublic ? category : '', look, ...withoutPicks(automation) };
     this.service.database.run(
       'INSERT INTO automationTemplates (id, company, isPublic, creator, createDate, record) VALUES (?, ?, ?, ?, ?, ?)',
-      ...[id, service.use(Packs).teamAt(user, company), Number(isPublic), user.username, Date.now(), JSON.stringify(record)],
+      id,
+      service.use(Packs).teamAt(user, company),
+      Number(isPublic),
+      user.username,
+      Date.now(),
+      JSON.stringify(record),
     );
     return id;
   }

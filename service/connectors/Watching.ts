@@ -56,7 +56,8 @@ export class Watching {
       const trigger = JSON.stringify(when);
       const known = database.get<{ place: string }>(
         'SELECT place FROM automationWatches WHERE automation = ? AND trigger = ?',
-        ...[row.id, trigger],
+        row.id,
+        trigger,
       );
       const news = await this.service.use(Apps).connectors.get(when.app)?.news?.(user, when, known?.place);
       if (!news || lifetime.aborted || news.place === known?.place) return;

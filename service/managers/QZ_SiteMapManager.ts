@@ -29,7 +29,13 @@ export default {
         const { id, url, notes, icon = '', thumbnail = '', files = [] } = nodeData;
         service.database.run(
           'INSERT OR REPLACE INTO sitemapNodes (projectId, id, url, notes, icon, thumbnail, files) VALUES (?, ?, ?, ?, ?, ?, ?)',
-          ...[project.id, id, url, notes, icon, thumbnail, JSON.stringify(files)],
+          project.id,
+          id,
+          url,
+          notes,
+          icon,
+          thumbnail,
+          JSON.stringify(files),
         );
       }),
     }),

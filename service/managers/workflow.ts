@@ -112,7 +112,8 @@ function itemsOf(database: Database, project: Project, boardId: string): Workflo
        (SELECT count(*) FROM comments WHERE comments.projectid = item.projectid AND pageid = item.id) AS comments
      FROM workflowItems AS item
      LEFT JOIN pages ON pages.projectid = item.projectid AND eid = id WHERE item.projectid = ? AND boardid = ? ORDER BY sortDate`,
-    ...[project.id, boardId],
+    project.id,
+    boardId,
   );
   return rows.map((row) => ({ ...row, ...placeOf(project) }));
 }

@@ -22,11 +22,19 @@ export class Alerts {
         this.database.run(
           `INSERT INTO alerts (id, receiver, creator, logtype, logMessage, logdata, createDate)
            SELECT ?, username, ?, ?, ?, ?, ? FROM users WHERE username = ? AND username != ?`,
-          ...[randomUUID(), creator.username, logcmd, message, JSON.stringify(logdata), Date.now(), receiver, creator.username],
+          randomUUID(),
+          creator.username,
+          logcmd,
+          message,
+          JSON.stringify(logdata),
+          Date.now(),
+          receiver,
+          creator.username,
         );
         this.database.run(
           'DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
-          ...[receiver, mostAlerts],
+          receiver,
+          mostAlerts,
         );
       }
     });

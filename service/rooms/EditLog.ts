@@ -30,11 +30,19 @@ export class EditLog {
       ) as { seq: number };
       this.database.run(
         'INSERT INTO roomWriters (projectid, document, writer, number) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET number = excluded.number',
-        ...[projectId, document, writer, number],
+        projectId,
+        document,
+        writer,
+        number,
       );
       this.database.run(
         'INSERT INTO roomEdits (projectid, seq, document, writer, number, edit) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[projectId, seq, document, writer, number, JSON.stringify(edit)],
+        projectId,
+        seq,
+        document,
+        writer,
+        number,
+        JSON.stringify(edit),
       );
       return { ...edit, seq };
     });
@@ -94,14 +102,16 @@ export class EditLog {
     this.database.run('INSERT INTO rooms (projectid, seq, removed) SELECT ?, seq, seq FROM rooms WHERE projectid = ?', to, from);
     this.database.run(
       'INSERT INTO savedDocuments (projectid, document, seq) SELECT ?, document, seq FROM savedDocuments WHERE projectid = ?',
-      ...[to, from],
+      to,
+      from,
     );
     this.database.run(
       `INSERT INTO roomEdits (projectid, seq, document, writer, number, edit)
        SELECT ?, seq, document, writer, number, edit FROM roomEdits AS one WHERE projectid = ? AND seq > coalesce(
          (SELECT seq FROM savedDocuments WHERE projectid = one.projectid AND document = one.document), 0
        )`,
-      ...[to, from],
+      to,
+      from,
     );
   }
 
@@ -114,7 +124,9 @@ export class EditLog {
     if (last === 0) return;
     this.database.run(
       'INSERT INTO savedDocuments (projectid, document, seq) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET seq = excluded.seq',
-      ...[projectId, document, seq],
+      projectId,
+      document,
+      seq,
     );
     const removed = Math.min(seq, last - keptEdits);
     const count = this.database.run(
@@ -133,7 +145,8 @@ export class EditLog {
   #savedOf(projectId: string, document: string): number {
     const saved = this.database.get<{ seq: number }>(
       'SELECT seq FROM savedDocuments WHERE projectid = ? AND document = ?',
-      ...[projectId, document],
+      projectId,
+      document,
     );
     return saved?.seq ?? 0;
   }
@@ -141,7 +154,9 @@ export class EditLog {
   #numberOf(projectId: string, document: string, writer: string): number {
     const known = this.database.get<{ number: number }>(
       'SELECT number FROM roomWriters WHERE projectid = ? AND document = ? AND writer = ?',
-      ...[projectId, document, writer],
+      projectId,
+      document,
+      writer,
     );
     return known?.number ?? 0;
   }

@@ -54,7 +54,12 @@ export class Accounts {
       if (!team) this.database.run('INSERT INTO companies (id, owner) VALUES (?, ?)', company, username);
       this.database.run(
         'INSERT INTO users (username, passwordHash, firstName, lastName, company, createDate) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[username, passwordHash, firstName, lastName, company, Date.now()],
+        username,
+        passwordHash,
+        firstName,
+        lastName,
+        company,
+        Date.now(),
       );
       return this.find(username);
     });
@@ -85,7 +90,8 @@ export class Accounts {
   check(credentials: Credentials, duringSignIn = false): UserRow | undefined {
     return this.database.get<UserRow>(
       `SELECT users.* FROM credentials JOIN users USING (username) WHERE ${isOwn} AND needsCode <= ?`,
-      ...[...keyOf(credentials), Number(duringSignIn)],
+      ...keyOf(credentials),
+      Number(duringSignIn),
     );
   }
 
@@ -100,7 +106,9 @@ export class Accounts {
     const signIn = this.database.get<{ needsCode: number }>(
       `UPDATE credentials SET signedInAs = username, needsCode = needsCode OR (? AND NOT hasPassedCode), createDate = ?
        WHERE ${isOwn} RETURNING needsCode`,
-      ...[Number(this.asksForCode(user)), Date.now(), ...keyOf(credentials)],
+      Number(this.asksForCode(user)),
+      Date.now(),
+      ...keyOf(credentials),
     );
     return this.#toRecord(user, credentials.password, signIn?.needsCode === 1);
   }
@@ -140,12 +148,15 @@ export class Accounts {
       const user = this.database.get<UserRow & { hash: string; isFromProvider: number }>(
         `SELECT users.*, hash, isFromProvider FROM windowKeys JOIN credentials ON hash = credential JOIN users USING (username)
          WHERE publicId = ? AND username = ? AND needsCode = 1 AND codeDate > ?`,
-        ...[publicId, username, Date.now() - codeLifetime],
+        publicId,
+        username,
+        Date.now() - codeLifetime,
       );
       if (!user) return null;
       const isRight = this.database.run(
         'DELETE FROM credentials WHERE hash = ? AND codeHash = ?',
-        ...[user.hash, hashSecret(user.hash + code.trim())],
+        user.hash,
+        hashSecret(user.hash + code.trim()),
       );
       if (!isRight) return null;
       this.markVerified(user.username);
@@ -164,7 +175,9 @@ export class Accounts {
     if (open.length >= mostResets) return true;
     this.database.run(
       'INSERT INTO passwordResets (hash, username, createDate) VALUES (?, ?, ?)',
-      ...[hashSecret(secret), user.username, Date.now()],
+      hashSecret(secret),
+      user.username,
+      Date.now(),
     );
     const text = `Open this page within one hour to set a new password:\n\n${address}?key=${secret}\n\nIf you did not ask for it, do nothing.`;
     this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
@@ -177,7 +190,8 @@ export class Accounts {
     return this.database.transaction(() => {
       const reset = this.database.get<UserRow>(
         'SELECT users.* FROM passwordResets JOIN users USING (username) WHERE hash = ? AND passwordResets.createDate > ?',
-        ...[hashSecret(key), Date.now() - resetLifetime],
+        hashSecret(key),
+        Date.now() - resetLifetime,
       );
       if (!reset) return false;
       claim(reset);
@@ -228,7 +242,11 @@ export class Accounts {
     this.database.run('DELETE FROM credentials WHERE needsCode = 1 AND createDate < ?', Date.now() - longestWaitForCode);
     this.database.run(
       'INSERT INTO credentials (hash, username, signedInAs, createDate, needsCode, hasPassedCode, isFromProvider) VALUES (?, ?, ?, ?, ?, ?, ?)',
-      ...[hashSecret(credential), user.username, user.username, Date.now(), ...[needsCode, hasPassedCode, isFromProvider].map(Number)],
+      hashSecret(credential),
+      user.username,
+      user.username,
+      Date.now(),
+      ...[needsCode, hasPassedCode, isFromProvider].map(Number),
     );
     return this.#toRecord(user, credential, needsCode);
   }

@@ -76,7 +76,12 @@ export class Files {
       this.delete(path);
       this.database.run(
         'INSERT INTO files (path, type, size, updateDate, uploader, content) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[path, type, size, Date.now(), uploader?.username ?? null, content],
+        path,
+        type,
+        size,
+        Date.now(),
+        uploader?.username ?? null,
+        content,
       );
     });
   }

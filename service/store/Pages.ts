@@ -27,7 +27,12 @@ export class Pages {
         `INSERT INTO pages (projectid, eid, name, data, updateDate, updatedBy) VALUES (?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, updateDate = excluded.updateDate,
            updatedBy = excluded.updatedBy, deletedBy = NULL, deleteDate = NULL`,
-        ...[project.id, eid, name, data, now, username],
+        project.id,
+        eid,
+        name,
+        data,
+        now,
+        username,
       );
       this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', now, project.id);
     });
@@ -57,7 +62,8 @@ export class Pages {
     this.database.run(
       `INSERT INTO pages (projectid, eid, name, updateDate, pictureDate, data)
        SELECT ?, eid, name, updateDate, pictureDate, data FROM pages WHERE projectid = ? AND deleteDate IS NULL ORDER BY rowid`,
-      ...[to.id, from.id],
+      to.id,
+      from.id,
     );
   }
 
@@ -77,7 +83,8 @@ export class Pages {
   deleteForever(project: ProjectRecord, eids: string[]): string[] {
     const rows = this.database.all<{ eid: string }>(
       'DELETE FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL AND eid IN (SELECT value FROM json_each(?)) RETURNING eid',
-      ...[project.id, JSON.stringify(eids)],
+      project.id,
+      JSON.stringify(eids),
     );
     return rows.map(({ eid }) => eid);
   }
@@ -90,7 +97,8 @@ export class Pages {
   #list({ id, company }: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
     const rows = this.database.all<PageRow>(
       `SELECT eid, name, data, updateDate, deletedBy, deleteDate FROM pages WHERE projectid = ? AND ${condition} ORDER BY rowid`,
-      ...[id, ...values],
+      id,
+      ...values,
     );
     return rows.map((row) => ({
       ...row,

@@ -59,7 +59,10 @@ export class PublicLinks {
       database.run('UPDATE projects SET urlview = ? WHERE id = ?', urlview, id);
       database.run(
         'REPLACE INTO publicLinks (projectid, enableExport, enableComments, enableDocs, key, pass) VALUES (?, ?, ?, ?, ?, ?)',
-        ...[id, ...[enableExport, enableComments, enableDocs].map(Number), key, key && key === before.key ? before.pass : createSecret()],
+        id,
+        ...[enableExport, enableComments, enableDocs].map(Number),
+        key,
+        key && key === before.key ? before.pass : createSecret(),
       );
       return 'success';
     });

@@ -21,7 +21,8 @@ export class Revisions {
     const rows = this.database.all<Named & { note: string; creator: string; auto: number; createDate: number }>(
       `SELECT id, pageid, note, coalesce(creator, '') AS creator, auto, createDate FROM revisions
        WHERE projectid = ? AND pageid = ? ORDER BY rowid DESC`,
-      ...[projectid, pageid],
+      projectid,
+      pageid,
     );
     return rows.map((row) => ({ ...row, projectid, company, auto: row.auto === 1, createDate: new Date(row.createDate) }));
   }
@@ -39,7 +40,14 @@ export class Revisions {
     this.database.run(
       `INSERT INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO NOTHING`,
-      ...[project.id, pageid, id, note, creator, Number(auto), Date.now(), data],
+      project.id,
+      pageid,
+      id,
+      note,
+      creator,
+      Number(auto),
+      Date.now(),
+      data,
     );
     const automatic = 'revisions WHERE projectid = $project AND pageid = $pageid AND auto';
     this.database.run(

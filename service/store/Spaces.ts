@@ -34,7 +34,13 @@ export class Spaces {
     this.database.transaction(() => {
       this.database.run(
         `INSERT INTO spaces (id, clientid, creator, title, coverArt, createDate, updateDate) VALUES (?, ?, ?, ?, ?, ?, ?)`,
-        ...[id, user.company, user.username, checkTitle(title), coverArt, now, now],
+        id,
+        user.company,
+        user.username,
+        checkTitle(title),
+        coverArt,
+        now,
+        now,
       );
       this.database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Owner')", id, user.username);
     });

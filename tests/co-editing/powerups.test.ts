@@ -8,8 +8,25 @@ const stage = await Stage.build();
 afterAll(() => stage.close());
 
 const kinds = [
-  ...['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'],
-  ...['StrategyMap', 'CustomerJourney', 'Document', 'BoardTable', 'DataSimulator', 'MindMap', 'KnowledgeGraph', 'StoryBoard', 'VideoMaker'],
+  'Kanban',
+  'Swimlane',
+  'Calendar',
+  'GanttChart',
+  'Timeline',
+  'TreeDiagram',
+  'Wireframe',
+  'Spreadsheet',
+  'Maps',
+  'MapRegions',
+  'StrategyMap',
+  'CustomerJourney',
+  'Document',
+  'BoardTable',
+  'DataSimulator',
+  'MindMap',
+  'KnowledgeGraph',
+  'StoryBoard',
+  'VideoMaker',
 ];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */

@@ -103,8 +103,14 @@ test('sizes, colours, the grid, fonts and the master page reach the other', asyn
       const { editorController: editor } = hands.main;
       const { gridController, favouriteColorController, fontController } = qz_main;
       return [
-        ...[editor.projectObj?.origWidth, editor.page?.origWidth, editor.page?.backgroundColor, editor.grid?.type, gridController?.snapPos],
-        ...[favouriteColorController?.favouriteColors[0]?.code, fontController?.customFonts.has('Own.ttf'), editor.loadedPages[1]?.eid],
+        editor.projectObj?.origWidth,
+        editor.page?.origWidth,
+        editor.page?.backgroundColor,
+        editor.grid?.type,
+        gridController?.snapPos,
+        favouriteColorController?.favouriteColors[0]?.code,
+        fontController?.customFonts.has('Own.ttf'),
+        editor.loadedPages[1]?.eid,
       ];
     });
   await expect.poll(seen).toEqual([900, 2400, '#123456', 'mesh', 20, '#abcdef', true, 'second']);

@@ -4,8 +4,14 @@ import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type Tool, tool } from '../ToolRegistry.ts';
 
 const charts = [
-  ...['QZ_VerticalBarChart', 'QZ_HorizontalBarChart', 'QZ_HorizontalLineChart', 'QZ_AreaChart', 'QZ_PieChart2', 'QZ_RadarChart'],
-  ...['QZ_ScatterChart', 'QZ_BubbleChart'],
+  'QZ_VerticalBarChart',
+  'QZ_HorizontalBarChart',
+  'QZ_HorizontalLineChart',
+  'QZ_AreaChart',
+  'QZ_PieChart2',
+  'QZ_RadarChart',
+  'QZ_ScatterChart',
+  'QZ_BubbleChart',
 ] as const;
 
 const cells = (holds: string) =>

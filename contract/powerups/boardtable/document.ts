@@ -4,8 +4,18 @@ import type { DocumentForm } from '../document.ts';
 import { giveIds, tidyTexts } from '../planning.ts';
 
 export const fieldTypes = [
-  ...['text', 'number', 'select', 'multi', 'date', 'checkbox', 'person', 'url'],
-  ...['votes', 'stickies', 'media', 'icon'],
+  'text',
+  'number',
+  'select',
+  'multi',
+  'date',
+  'checkbox',
+  'person',
+  'url',
+  'votes',
+  'stickies',
+  'media',
+  'icon',
 ] as unknown as readonly FieldType[];
 
 export type FieldType =

@@ -45,8 +45,23 @@ export interface Derived {
 }
 
 export const viewTypes = [
-  ...['metric', 'gauge', 'progress', 'sparkline', 'table', 'funnel', 'line', 'area', 'bar', 'radar', 'compare', 'pie'],
-  ...['scatter', 'sensitivity', 'distribution', 'mapregions', 'mappoints'],
+  'metric',
+  'gauge',
+  'progress',
+  'sparkline',
+  'table',
+  'funnel',
+  'line',
+  'area',
+  'bar',
+  'radar',
+  'compare',
+  'pie',
+  'scatter',
+  'sensitivity',
+  'distribution',
+  'mapregions',
+  'mappoints',
 ] as const;
 
 /** A card. Which of the fields count depends on its type. */

@@ -8,8 +8,14 @@ const pie = 'QZ_PieChart2';
 
 export default writer({
   asked: [
-    ...['charts', 'QZ_VerticalBarChart', 'QZ_HorizontalBarChart', 'QZ_HorizontalLineChart', 'QZ_VerticalLineChart', 'QZ_AreaChart'],
-    ...['QZ_RadarChart', pie],
+    'charts',
+    'QZ_VerticalBarChart',
+    'QZ_HorizontalBarChart',
+    'QZ_HorizontalLineChart',
+    'QZ_VerticalLineChart',
+    'QZ_AreaChart',
+    'QZ_RadarChart',
+    pie,
   ],
   answers: chart,
   reply({ title, labels, series }, { asked, brand }) {

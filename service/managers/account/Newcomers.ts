@@ -90,7 +90,11 @@ export class Newcomers {
       const secret = createSecret();
       database.run(
         'INSERT INTO newcomers (hash, address, firstName, lastName, createDate) VALUES (?, ?, ?, ?, ?)',
-        ...[hashSecret(secret), username, firstName, lastName, Date.now()],
+        hashSecret(secret),
+        username,
+        firstName,
+        lastName,
+        Date.now(),
       );
       const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
       mails.send({ to: username, subject: 'Your Quazel account', text });

@@ -100,7 +100,11 @@ async function mailAddressLink({ service, user, credentials }: Caller, newUserna
   const key = createSecret();
   database.run(
     'REPLACE INTO addressChanges (username, hash, newUsername, passwordHash, createDate) VALUES (?, ?, ?, ?, ?)',
-    ...[user.username, hashSecret(key), newUsername, user.passwordHash, Date.now()],
+    user.username,
+    hashSecret(key),
+    newUsername,
+    user.passwordHash,
+    Date.now(),
   );
   const text = `Open this page within one hour to sign in to Quazel with this address:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
   mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text });
@@ -111,7 +115,8 @@ function changeAddress(service: Service, key: string): void {
   const { accounts, database, mails } = service;
   const change = database.get<{ username: string; newUsername: string }>(
     'SELECT username, newUsername FROM addressChanges JOIN users USING (username, passwordHash) WHERE hash = ? AND addressChanges.createDate > ?',
-    ...[hashSecret(key), Date.now() - linkLifetime],
+    hashSecret(key),
+    Date.now() - linkLifetime,
   );
   if (!change) throw new Refusal('This link was used or is older than one hour: ask for a new one in the account settings.');
   const { username, newUsername } = change;

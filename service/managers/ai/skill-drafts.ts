@@ -7,8 +7,21 @@ type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
 /** For somebody who wants to be surprised. Asked for several things at once, a small model repeats what it was shown. */
 const topics = [
-  ...['meetings', 'new colleagues', 'customers who complain', 'a product launch', 'learning something', 'saving money', 'an event'],
-  ...['research', 'quality', 'a small team that works remotely', 'social media', 'accessibility', 'decisions', 'travelling', 'safety'],
+  'meetings',
+  'new colleagues',
+  'customers who complain',
+  'a product launch',
+  'learning something',
+  'saving money',
+  'an event',
+  'research',
+  'quality',
+  'a small team that works remotely',
+  'social media',
+  'accessibility',
+  'decisions',
+  'travelling',
+  'safety',
 ];
 
 /** For a board: one, or three to choose from. */

@@ -43,8 +43,14 @@ const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string
 export const writes: readonly string[] = [...[...writers.values()].flatMap(({ asked }) => asked), ...Object.keys(makers)];
 
 const ownToService = [
-  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'genimagelayers'],
-  ...['QZ_PrototypeLite_ID', 'genprototypelite'],
+  'QZ_ImageComp',
+  'genimage',
+  'genui4url',
+  'genartifacttool',
+  'genartifactimage',
+  'genimagelayers',
+  'QZ_PrototypeLite_ID',
+  'genprototypelite',
   ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
   ...mediaKinds,
 ];

@@ -359,8 +359,20 @@ export class ArtifactLibrary {
 }
 
 const columns = [
-  ...['id', 'name', 'description', 'tags', 'category', 'scope', 'token', 'version', 'cover'],
-  ...['installs', 'isListed', 'created', 'creator', 'company'],
+  'id',
+  'name',
+  'description',
+  'tags',
+  'category',
+  'scope',
+  'token',
+  'version',
+  'cover',
+  'installs',
+  'isListed',
+  'created',
+  'creator',
+  'company',
 ] as (keyof Row)[];
 
 const fieldsOf = ({ name, description, tags, category, scope }: ArtifactDetails) => ({

@@ -121,7 +121,8 @@ export class Artifacts {
     return database.transaction(() => {
       const known = database.get<Pick<Row, 'token' | 'isPrototype'>>(
         'SELECT token, isPrototype FROM artifactVersions WHERE projectid = ? AND cid = ?',
-        ...[projectid, cid],
+        projectid,
+        cid,
       );
       if (known && Boolean(known.isPrototype) !== written.isPrototype) throw new Refusal('Something else has this name already.');
       // Copies of a project have the same ids, and go on counting from here.

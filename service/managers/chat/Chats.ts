@@ -26,7 +26,11 @@ export class Chats {
   add(projectId: string, { id, creator, creatorFirstName: _, createDate, ...content }: ChatMessage): void {
     this.database.run(
       'INSERT INTO chatMessages (projectid, id, creator, createDate, content) VALUES (?, ?, ?, ?, ?)',
-      ...[projectId, id, creator, Date.parse(createDate), JSON.stringify(content)],
+      projectId,
+      id,
+      creator,
+      Date.parse(createDate),
+      JSON.stringify(content),
     );
   }
 

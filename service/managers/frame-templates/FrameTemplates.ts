@@ -55,7 +55,14 @@ export class FrameTemplates {
         database.run(
           `INSERT OR IGNORE INTO frameTemplates (frame, slug, name, category, groupName, tags, status, v, w, h)
            VALUES (?, ?, ?, ?, ?, ?, 'published', 1, ?, ?)`,
-          ...[frame, slug, name, category, group, tags, page.w, page.h],
+          frame,
+          slug,
+          name,
+          category,
+          group,
+          tags,
+          page.w,
+          page.h,
         );
     });
   }
@@ -171,7 +178,11 @@ export class FrameTemplates {
       this.needCategory(frame, category, categoryName);
       database.run(
         'INSERT INTO frameTemplateVersions (frame, slug, v, page, assets) VALUES (?, ?, ?, ?, ?)',
-        ...[frame, slug, v, JSON.stringify(page), JSON.stringify(assets)],
+        frame,
+        slug,
+        v,
+        JSON.stringify(page),
+        JSON.stringify(assets),
       );
       database.run(
         `INSERT INTO frameTemplates (frame, slug, name, category, groupName, tags, status, v, w, h)

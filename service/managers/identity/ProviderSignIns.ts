@@ -63,7 +63,11 @@ export class ProviderSignIns {
     const user = waiting.team ? this.#findMember(waiting.team, claims) : this.#findOrCreate(waiting.provider, claims);
     database.run(
       'INSERT OR IGNORE INTO identities (provider, issuer, subject, username, createDate) VALUES (?, ?, ?, ?, ?)',
-      ...[waiting.provider, claims.iss, claims.sub, user.username, Date.now()],
+      waiting.provider,
+      claims.iss,
+      claims.sub,
+      user.username,
+      Date.now(),
     );
     return accounts.admit(user, true);
   }
@@ -122,7 +126,9 @@ export class ProviderSignIns {
     const { accounts, database } = this.service;
     const known = database.get<UserRow>(
       'SELECT users.* FROM identities JOIN users USING (username) WHERE provider = ? AND issuer = ? AND subject = ?',
-      ...[provider, claims.iss, claims.sub],
+      provider,
+      claims.iss,
+      claims.sub,
     );
     if (known) return known;
     const { data: username } = newUsername.safeParse(claims.email);

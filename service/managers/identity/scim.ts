@@ -119,7 +119,10 @@ class Members {
     const { username, firstName, lastName, isActive } = this.get(id);
     this.service.database.run(
       'UPDATE users SET firstName = ?, lastName = ?, isActive = ? WHERE username = ?',
-      ...[name?.givenName || firstName, name?.familyName ?? lastName, Number(active ?? isActive), username],
+      name?.givenName || firstName,
+      name?.familyName ?? lastName,
+      Number(active ?? isActive),
+      username,
     );
     if (active === false) this.service.accounts.revokeCredentials(username);
     return this.get(id);

@@ -57,7 +57,15 @@ export class Store {
         if (!database.run('INSERT OR IGNORE INTO stockedItems (id) VALUES (?)', id)) continue;
         database.run(
           `INSERT INTO storeItems (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, NULL, 1, ?, 0, ?)`,
-          ...[id, name, description, type, itemType, isBoard ? boardMode : '', packId, isFeatured ? 1 : 0, now],
+          id,
+          name,
+          description,
+          type,
+          itemType,
+          isBoard ? boardMode : '',
+          packId,
+          isFeatured ? 1 : 0,
+          now,
         );
       }
     });

@@ -135,7 +135,14 @@ export async function giveAssets(
   for (const { id, name, width, height, type } of project ? images : []) {
     service.database.run(
       'INSERT OR IGNORE INTO images (projectid, id, name, creator, createDate, width, height, type) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-      ...[place.projectid, id, name, user.username, Date.now(), width, height, type],
+      place.projectid,
+      id,
+      name,
+      user.username,
+      Date.now(),
+      width,
+      height,
+      type,
     );
   }
   return {

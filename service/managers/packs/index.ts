@@ -72,7 +72,8 @@ export default {
     const columns = 'id, name, data, sort, filter, thumbnail';
     service.database.run(
       `INSERT INTO savedComponents (projectid, ${columns}) SELECT ?, ${columns} FROM savedComponents WHERE projectid = ? ORDER BY rowid`,
-      ...[to.id, from.id],
+      to.id,
+      from.id,
     );
     const packs = service.use(Packs);
     // The id of a project is its maker's choice, and may be that of a pack.

@@ -199,5 +199,6 @@ function install(caller: Caller, category: string, company: string): boolean {
 const findSymbols = ({ database }: Service, projectId: string, ids: string[]) =>
   database.all<{ id: string; data: string }>(
     'SELECT id, data FROM savedComponents WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))',
-    ...[projectId, JSON.stringify(ids)],
+    projectId,
+    JSON.stringify(ids),
   );

@@ -25,8 +25,19 @@ interface Row extends Omit<PersonaRow, 'starterQuestions' | 'canEdit'> {
 }
 
 const columns = [
-  ...['id', 'name', 'description', 'category', 'builderRole', 'systemPrompt', 'iconUrl', 'iconStyleGuide'],
-  ...['starterQuestions', 'matchKeywords', 'usageCount', 'creator', 'company'],
+  'id',
+  'name',
+  'description',
+  'category',
+  'builderRole',
+  'systemPrompt',
+  'iconUrl',
+  'iconStyleGuide',
+  'starterQuestions',
+  'matchKeywords',
+  'usageCount',
+  'creator',
+  'company',
 ] as const;
 
 const keywords = z.object({ words: z.array(z.string().min(2).max(20)).min(3).max(12) });
@@ -104,7 +115,11 @@ export class PersonaLibrary {
     const { answer } = await this.service.use(Requests).model.fill(keywords, request);
     this.service.database.run(
       'UPDATE personas SET matchKeywords = ? WHERE id = ? AND name = ? AND builderRole = ? AND description = ?',
-      ...[answer.words.join(' '), id, name, builderRole, description],
+      answer.words.join(' '),
+      id,
+      name,
+      builderRole,
+      description,
     );
     this.tellChange(row);
   }

@@ -108,7 +108,12 @@ export class PersonaMemory {
     if (this.database.get('SELECT 1 FROM personaTurns WHERE projectid = ? AND id = ?', this.projectId, id)) return false;
     this.database.run(
       'INSERT INTO personaTurns (projectid, cid, isShared, author, id, question) VALUES (?, ?, ?, ?, ?, ?)',
-      ...[this.projectId, this.cid, Number(this.isShared), this.username, id, question],
+      this.projectId,
+      this.cid,
+      Number(this.isShared),
+      this.username,
+      id,
+      question,
     );
     return true;
   }
@@ -148,7 +153,13 @@ export class PersonaMemory {
       this.database.run(`DELETE FROM personaNotes WHERE ${this.where}`, ...this.place);
       this.database.run(
         'INSERT INTO personaNotes (projectid, cid, isShared, author, summary, facts, seq) VALUES (?, ?, ?, ?, ?, ?, ?)',
-        ...[this.projectId, this.cid, Number(this.isShared), this.username, summary, JSON.stringify(facts), seq],
+        this.projectId,
+        this.cid,
+        Number(this.isShared),
+        this.username,
+        summary,
+        JSON.stringify(facts),
+        seq,
       );
     });
   }

@@ -22,7 +22,14 @@ export async function addToLibrary(
   files.keep(`${folder}/${id}`, file, caller.user);
   database.run(
     'INSERT OR REPLACE INTO images (projectid, id, name, creator, createDate, width, height, type) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-    ...[projectId, id, name, caller.user.username, Date.now(), width, height, isPicture ? 'image' : typeOf(file)],
+    projectId,
+    id,
+    name,
+    caller.user.username,
+    Date.now(),
+    width,
+    height,
+    isPicture ? 'image' : typeOf(file),
   );
   if (thumbnail) await files.save(`${folder}/thumbnails/${id}`, 'image/webp', thumbnail);
 }

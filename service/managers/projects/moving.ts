@@ -47,7 +47,8 @@ function move({ service, user }: Caller, project: ProjectRecord, space: AtelionR
     database.run(
       `DELETE FROM projectMembers WHERE projectid = ? AND type = 'Owner'
        AND userid NOT IN (SELECT userid FROM spaceMembers WHERE spaceid = ? AND type != 'Reviewer')`,
-      ...[project.id, space?.id ?? null],
+      project.id,
+      space?.id ?? null,
     );
     if (space?.privateSpace) {
       // A private board offers no way to end its sharing later.

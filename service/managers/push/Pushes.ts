@@ -35,7 +35,8 @@ export class Pushes {
     );
     database.run(
       'DELETE FROM pushes WHERE rowid IN (SELECT rowid FROM pushes WHERE username = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
-      ...[username, mostSubscriptions],
+      username,
+      mostSubscriptions,
     );
   }
 

@@ -75,7 +75,14 @@ export class TeamTemplates {
     const assets = await copyAssets(service, findAssets(caller, data), templateFolder(id));
     service.database.run(
       `INSERT INTO teamTemplates (${columns}, data, assets) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[id, company, name, category, caller.user.username, Date.now(), data, JSON.stringify(assets)],
+      id,
+      company,
+      name,
+      category,
+      caller.user.username,
+      Date.now(),
+      data,
+      JSON.stringify(assets),
     );
     return id;
   }

@@ -191,7 +191,9 @@ export class VoteGuard {
   private rowsOf({ project, pageid }: Place, ballots: readonly Ballot[]): BallotRow[] {
     return this.service.database.all(
       'SELECT cid, owner, votes FROM ballots WHERE projectid = ? AND pageid = ? AND cid IN (SELECT value FROM json_each(?))',
-      ...[project.id, pageid, JSON.stringify(ballots.map(({ cid }) => cid))],
+      project.id,
+      pageid,
+      JSON.stringify(ballots.map(({ cid }) => cid)),
     );
   }
 
@@ -200,7 +202,11 @@ export class VoteGuard {
     if (isStored && names.every((name) => votes.has(name))) return;
     this.service.database.run(
       'INSERT INTO ballots (projectid, pageid, cid, owner, votes) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET votes = excluded.votes',
-      ...[project.id, pageid, cid, owner, JSON.stringify([...new Set([...votes, ...names])])],
+      project.id,
+      pageid,
+      cid,
+      owner,
+      JSON.stringify([...new Set([...votes, ...names])]),
     );
   }
 }

@@ -15,8 +15,13 @@ export function placeBesideWork(element: HTMLElement, anchor: Element): void {
   const button = anchor.getBoundingClientRect();
   const { width, height } = own;
   const lefts = [
-    ...[button.left, button.right - width, button.right + gap, button.left - width - gap],
-    ...[work.right + gap, work.left - width - gap, innerWidth - width - gap],
+    button.left,
+    button.right - width,
+    button.right + gap,
+    button.left - width - gap,
+    work.right + gap,
+    work.left - width - gap,
+    innerWidth - width - gap,
   ];
   const tops = [button.bottom + gap, button.top - height - gap, button.top, work.bottom + gap, work.top - height - gap];
   const places = lefts.flatMap((left) =>

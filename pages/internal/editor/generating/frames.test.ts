@@ -36,7 +36,11 @@ test.each([
   const frame = await draw(aitype, { title: 'Party', c });
   const { width, height, x, y, children, headingHeight } = frame;
   expect([frame.NAME, frame.text, width, height, page.undo.length]).toEqual([
-    ...[kind, 'Party', 300 + 2 * margin, 200 + 2 * margin + headingHeight, 1],
+    kind,
+    'Party',
+    300 + 2 * margin,
+    200 + 2 * margin + headingHeight,
+    1,
   ]);
   expect([children[0]?.x, children[0]?.y]).toEqual([x + margin, y + headingHeight + margin]);
   const before = page.formXML();
@@ -67,7 +71,9 @@ test('a change names only what changes: what people do meanwhile stays, and is u
   };
   await draw('genmoodboard', changes, { frame: frame.cid });
   expect([Reflect.get(text ?? {}, 'text'), Reflect.get(ground ?? {}, 'fillColors')[0], frame.children.length]).toEqual([
-    ...['Winter party', '#0000ff', 3],
+    'Winter party',
+    '#0000ff',
+    3,
   ]);
   expect(frame.height).toBe(frame.headingHeight + 340);
   QZ_ChangeManager.execUndo();

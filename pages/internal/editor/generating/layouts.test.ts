@@ -38,7 +38,7 @@ test('a layout comes with its groups and connectors, and what a model made up is
     one?.GROUPID === two?.GROUPID,
     editor.page?.groupManager.withParents(one?.GROUPID ?? '').length,
     (two?.x ?? 0) - (one?.x ?? 0),
-  ]).toEqual([...[true, 2, 200]]);
+  ]).toEqual([true, 2, 200]);
   expect(connector).toMatchObject({ startComp: { compid: one?.cid, side: 'right' }, endComp: { compid: two?.cid, side: 'left' } });
   QZ_ChangeManager.execUndo();
   expect(editor.page?.childComponents.size()).toBe(2);

@@ -101,7 +101,11 @@ test('each request has short ids of its own', () => {
   expect(short).toMatchObject({ c: [{ id: 'i0', t: 'B', link: 'A', from: { id: 'i1' } }, { id: 'i1' }, { id: 'i0' }, { id: '' }] });
   createIdMappings({ components: [{ id: 'C' } as CompactComponent] });
   expect(decompressIds({ c: [...(short as typeof layout).c, { id: 'i7' } as CompactComponent] }, ids).c.map(({ id }) => id)).toEqual([
-    ...['A', 'B', 'A', '', 'i7'],
+    'A',
+    'B',
+    'A',
+    '',
+    'i7',
   ]);
   expect([createIdMappings().short.size, createIdMappings({}).long.size]).toEqual([0, 0]);
 });

@@ -82,7 +82,11 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   ]);
   expect(made.at(-1)?.br).toBe(70);
   expect(componentsOf(objects, { isSketchy: true }).map(({ t }) => t)).toEqual([
-    ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_ImageComp'],
+    'QZ_SketchRectangle',
+    'QZ_SketchCheckBox',
+    'QZ_SketchDropdown',
+    'QZ_SketchHorizontalLineChart',
+    'QZ_ImageComp',
   ]);
 });
 
@@ -98,8 +102,16 @@ test('pages of the web are read as one sees them, with their components and fram
   const [, ...made] = componentsOf(objects);
   const shown = made.map(({ t, text }) => `${t.replace(/QZ_|2$/g, '')} ${text}`.trim());
   expect(shown).toEqual([
-    ...['Text Own words', 'Text Given words', 'Text Nothing given', 'Rectangle', 'Rectangle', 'Text Framed', 'Button Sign in'],
-    ...['Rectangle', 'Text Buy', 'Text Ivy'],
+    'Text Own words',
+    'Text Given words',
+    'Text Nothing given',
+    'Rectangle',
+    'Rectangle',
+    'Text Framed',
+    'Button Sign in',
+    'Rectangle',
+    'Text Buy',
+    'Text Ivy',
   ]);
   expect(objects.find(({ svg }) => svg)).toMatchObject({ container: { bounds: { width: 16 } } });
   const framed = made.find(({ text }) => text === 'Framed');

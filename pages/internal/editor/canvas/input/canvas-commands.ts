@@ -144,8 +144,16 @@ const align: CommandMenu = {
   icon: 'layout-align-left',
   isOffered: isSeveral,
   commands: [
-    ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom', 'line'] as const),
-    ...(['distributeAcross', 'distributeDown', 'repeat'] as const),
+    'alignLeft',
+    'alignCenter',
+    'alignRight',
+    'alignTop',
+    'alignMiddle',
+    'alignBottom',
+    'line',
+    'distributeAcross',
+    'distributeDown',
+    'repeat',
   ],
 };
 
@@ -157,9 +165,23 @@ const arrange: CommandMenu = {
 
 /** The menu of a selection. What one does to anything comes first, and features add theirs below. */
 export const selectionCommands: readonly (Name | CommandMenu | 'line')[] = [
-  ...(['cut', 'copy', 'paste', 'duplicate', 'delete', 'line'] as const),
-  ...(['copyStyles', 'pasteStyles', 'line'] as const),
-  ...(['group', 'ungroup', align, arrange, 'lock', 'unlockAll', 'clearSelection', 'line'] as const),
+  'cut',
+  'copy',
+  'paste',
+  'duplicate',
+  'delete',
+  'line',
+  'copyStyles',
+  'pasteStyles',
+  'line',
+  'group',
+  'ungroup',
+  align,
+  arrange,
+  'lock',
+  'unlockAll',
+  'clearSelection',
+  'line',
 ];
 
 /** The menu of the page, where nothing is selected. */

@@ -70,11 +70,15 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
 
 /** As a property, in markdown, and in the document of a power-up, encoded or not, where it may end an address. */
 const mentions = [
-  ...[(id: string) => `>${id}<`, (id: string) => `](${id})`],
-  ...[(id: string) => `%22${id}%22`, (id: string) => `%2F${id}%22`],
-  ...[(id: string) => `&quot;${id}&quot;`, (id: string) => `/${id}&quot;`],
+  (id: string) => `>${id}<`,
+  (id: string) => `](${id})`,
+  (id: string) => `%22${id}%22`,
+  (id: string) => `%2F${id}%22`,
+  (id: string) => `&quot;${id}&quot;`,
+  (id: string) => `/${id}&quot;`,
   // A document keeps its text as a text within its JSON.
-  ...[(id: string) => `&quot;${id}\\&quot;`, (id: string) => `/${id}\\&quot;`],
+  (id: string) => `&quot;${id}\\&quot;`,
+  (id: string) => `/${id}\\&quot;`,
 ];
 
 const isShown = ({ id, name, type }: CopiedFile, copy: string) =>

@@ -31,8 +31,20 @@ import { THEMES } from './themes.ts';
 
 /** What makes up the style of a section: the theme with the colours that it has painted. */
 const STYLEPROPS = [
-  ...['theme', 'themeAccent', 'layoutType', 'fillColors', 'fillType', 'fillAlpha', 'shadowType', 'autoFontColor', 'fontColor'],
-  ...['borderColors', 'borderShow', 'borderType', 'borderWidth', 'borderRadius'],
+  'theme',
+  'themeAccent',
+  'layoutType',
+  'fillColors',
+  'fillType',
+  'fillAlpha',
+  'shadowType',
+  'autoFontColor',
+  'fontColor',
+  'borderColors',
+  'borderShow',
+  'borderType',
+  'borderWidth',
+  'borderRadius',
 ];
 
 const layouts = { card: 'Card', tab: 'Tab', minimal: 'Minimal', appear: 'Plain' };

@@ -31,9 +31,18 @@ function foldMark(isOpen: boolean): HTMLElement {
 export class SourceReader {
   private readonly language = new Compartment();
   private readonly extensions = [
-    ...[EditorState.readOnly.of(true), EditorState.tabSize.of(4), EditorView.lineWrapping, drawSelection()],
-    ...[lineNumbers(), highlightActiveLine(), highlightActiveLineGutter(), bracketMatching(), syntaxHighlighting(classHighlighter)],
-    ...[codeFolding({ placeholderText: '…' }), foldGutter({ markerDOM: foldMark }), foldBrackets],
+    EditorState.readOnly.of(true),
+    EditorState.tabSize.of(4),
+    EditorView.lineWrapping,
+    drawSelection(),
+    lineNumbers(),
+    highlightActiveLine(),
+    highlightActiveLineGutter(),
+    bracketMatching(),
+    syntaxHighlighting(classHighlighter),
+    codeFolding({ placeholderText: '…' }),
+    foldGutter({ markerDOM: foldMark }),
+    foldBrackets,
     keymap.of([...foldKeymap, ...defaultKeymap]),
     EditorView.domEventHandlers({ copy: (event) => this.take(event), cut: (event) => this.take(event), dragstart: () => true }),
     EditorView.contentAttributes.of({ 'aria-label': 'Source code', spellcheck: 'false' }),

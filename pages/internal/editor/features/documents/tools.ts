@@ -52,8 +52,14 @@ export const toolOperations = {
         },
       ]);
     const tools = [
-      ...[heading(1), heading(2), heading(3), split],
-      ...[mark('Bold', 'bold', 'bold'), mark('Italic', 'italic', 'italic'), mark('Underline', 'underline', 'underline'), split],
+      heading(1),
+      heading(2),
+      heading(3),
+      split,
+      mark('Bold', 'bold', 'bold'),
+      mark('Italic', 'italic', 'italic'),
+      mark('Underline', 'underline', 'underline'),
+      split,
       toggle('Bullet list', 'list', text.isActive('bulletList'), (chain) => chain.toggleBulletList()),
       toggle('Numbered list', 'list-numbers', text.isActive('orderedList'), (chain) => chain.toggleOrderedList()),
       toggle('Quote', 'blockquote', text.isActive('blockquote'), (chain) => chain.toggleBlockquote()),

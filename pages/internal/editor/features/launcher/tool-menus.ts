@@ -35,8 +35,12 @@ const menus: readonly ToolMenu[] = [
     label: 'Tables and charts',
     icon: 'chart-bar',
     kinds: [
-      ...['QZ_AdvancedDataGrid', 'QZ_VerticalBarChart', 'QZ_HorizontalBarChart'],
-      ...['QZ_HorizontalLineChart', 'QZ_AreaChart', 'QZ_PieChart2'],
+      'QZ_AdvancedDataGrid',
+      'QZ_VerticalBarChart',
+      'QZ_HorizontalBarChart',
+      'QZ_HorizontalLineChart',
+      'QZ_AreaChart',
+      'QZ_PieChart2',
     ],
   },
 ];

@@ -116,10 +116,15 @@ test('what is used most comes first, as its provider draws it now', () => {
   expect(usedItems('wireframe')[0]?.thumb).toBe('data:image/svg+xml;charset=utf-8,%3Csvg%2F%3E');
   const common = [item('Box', 'Basic'), item('List', 'Basic', 'new.png')];
   expect(withUsed('wireframe', common).map(({ label, thumb, group }) => `${label} ${thumb}${group}`)).toEqual([
-    ...[expect.stringContaining('Card data:'), 'Text ', 'List new.png', 'Box '],
+    expect.stringContaining('Card data:'),
+    'Text ',
+    'List new.png',
+    'Box ',
   ]);
   expect(withUsed('wireframe', common, { isAlone: true, drawn: [item('Card', '', 'now.png')] }).map(({ thumb }) => thumb)).toEqual([
-    ...['now.png', '', 'new.png'],
+    'now.png',
+    '',
+    'new.png',
   ]);
 });
 

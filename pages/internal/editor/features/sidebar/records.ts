@@ -5,8 +5,18 @@ import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 
 const copied = [
-  ...['id', 'title', 'projectType', 'drawingType', 'category', 'company', 'readonly'],
-  ...['share', 'publicURL', 'permissionType', 'powerupId', 'creator'],
+  'id',
+  'title',
+  'projectType',
+  'drawingType',
+  'category',
+  'company',
+  'readonly',
+  'share',
+  'publicURL',
+  'permissionType',
+  'powerupId',
+  'creator',
 ] as const;
 
 /** What a row needs of a project. Its times are milliseconds. */

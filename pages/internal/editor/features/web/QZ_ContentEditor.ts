@@ -167,13 +167,19 @@ export class QZ_ContentEditor {
       ]);
     const split = html`<i class="qz-split"></i>`;
     const forText = () => [
-      ...[command('Bold', 'bold', 'bold'), command('Italic', 'italic', 'italic'), command('Underline', 'underline', 'underline')],
+      command('Bold', 'bold', 'bold'),
+      command('Italic', 'italic', 'italic'),
+      command('Underline', 'underline', 'underline'),
       colorButton('Text colour', { value: colord(color).toHex(), write: write('forecolor') }),
       numberBox('Font size', { value: Number.parseFloat(fontSize), write: write('fontsize') }, { icon: null, min: 1, unit: 'px' }),
-      ...[toolButton('Link', 'link', () => this.askLink()), split],
-      ...[command('Align left', 'align-left', 'justifyleft'), command('Centre', 'align-center', 'justifycenter')],
-      ...[command('Align right', 'align-right', 'justifyright'), command('Justify', 'align-justified', 'justifyfull')],
-      ...[command('Indent', 'indent-increase', 'textindent'), split],
+      toolButton('Link', 'link', () => this.askLink()),
+      split,
+      command('Align left', 'align-left', 'justifyleft'),
+      command('Centre', 'align-center', 'justifycenter'),
+      command('Align right', 'align-right', 'justifyright'),
+      command('Justify', 'align-justified', 'justifyfull'),
+      command('Indent', 'indent-increase', 'textindent'),
+      split,
     ];
     return html`<div class="qz-float block-toolbar" role="toolbar" aria-label="Edit content">
       ${target.localName === 'img' ? toolButton('Replace image', 'photo', () => this.loadAssets('image')) : forText()}

@@ -69,7 +69,10 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   await draw({ ...present, nodeDataArray, linkDataArray }, frame.cid);
   expect(page.childComponents.data.filter(({ CONNECTOR }) => CONNECTOR)).toHaveLength(3);
   expect([named('<b>Pay at once</b>') === pay, Reflect.get(pay ?? {}, 'fontColor'), named('Refuse'), frame.children.length]).toEqual([
-    ...[true, '#ff0000', undefined, 4],
+    true,
+    '#ff0000',
+    undefined,
+    4,
   ]);
   QZ_ChangeManager.execUndo();
   expect(page.formXML()).toBe(before);
@@ -226,7 +229,11 @@ test('what people have put on a section stays when the AI draws there, its neigh
   await draw(refund, false);
   const drawn = section.children.filter((child) => child !== own);
   expect([section.text, own.onPage === page, drawn.length, beside.x >= section.width, below.y >= section.height]).toEqual([
-    ...['Sprint', true, 4, true, true],
+    'Sprint',
+    true,
+    4,
+    true,
+    true,
   ]);
   expect(Math.min(...drawn.map(({ y }) => y))).toBeGreaterThan(own.y + own.height);
   QZ_ChangeManager.execUndo();

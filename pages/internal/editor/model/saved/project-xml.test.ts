@@ -16,7 +16,10 @@ test('a project XML is read by names in any case, and written back with all that
     </qzproject>`,
   );
   const read = () => [
-    ...[editor.CONNECTOR_MODE, editor.fidelityType, editor.projectObj?.origWidth, editor.projectObj?.sizeType],
+    editor.CONNECTOR_MODE,
+    editor.fidelityType,
+    editor.projectObj?.origWidth,
+    editor.projectObj?.sizeType,
     ...['a', 'b'].map((eid) => {
       const { pageName, parentPage, masterPage, navHide, updatedSymbols } = pageOf(eid);
       return [pageName, parentPage, masterPage, navHide, updatedSymbols];
@@ -25,7 +28,10 @@ test('a project XML is read by names in any case, and written back with all that
     editor.projectSections.get('favourite-colors'),
   ];
   const expected = [
-    ...[true, 'sketch', 600, 'custom'],
+    true,
+    'sketch',
+    600,
+    'custom',
     ['A & B', '', '', false, 's1,s2'],
     ['B', 'a', 'a', true, ''],
     { arrowThickness: 12, sketchy: true, arrowType: 'round', seed: '' },

@@ -6,9 +6,30 @@ export const sidebarSection = 'sidebar-conceptbuilders';
 
 /** What is kept of each, in this order. */
 const fields = [
-  ...['cid', 'eid', 'conceptBuilderId', 'characterName', 'characterRole', 'characterBio', 'systemPrompt', 'category', 'titleIcon'],
-  ...['profileImageUrl', 'starterQuestions', 'memoryEnabled', 'sharedMemory', 'modelType', 'textModelType', 'imageModelType'],
-  ...['audioModelType', 'videoModelType', 'threeDModelType', 'showModelSelect', 'ownerUserId', 'ownerCid', 'lastGeneratedCid', 'fontSize'],
+  'cid',
+  'eid',
+  'conceptBuilderId',
+  'characterName',
+  'characterRole',
+  'characterBio',
+  'systemPrompt',
+  'category',
+  'titleIcon',
+  'profileImageUrl',
+  'starterQuestions',
+  'memoryEnabled',
+  'sharedMemory',
+  'modelType',
+  'textModelType',
+  'imageModelType',
+  'audioModelType',
+  'videoModelType',
+  'threeDModelType',
+  'showModelSelect',
+  'ownerUserId',
+  'ownerCid',
+  'lastGeneratedCid',
+  'fontSize',
 ] as const;
 
 /** All texts, as they are saved. */

@@ -62,15 +62,21 @@ const trip = {
 test('iCalendar text has its lines in order, and nothing adds one', () => {
   const lines = generateICS([trip, { id: 'undated' }], 'example.com').split('\r\n');
   expect(lines.filter((line) => !line.startsWith('DTSTAMP:'))).toEqual([
-    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Quazel//Calendar Component//EN', 'CALSCALE:GREGORIAN', 'METHOD:PUBLISH'],
-    ...['BEGIN:VEVENT', 'UID:t@example.com', 'DTSTART;VALUE=DATE:20260305', 'DTEND;VALUE=DATE:20260308', 'SUMMARY:Untitled Event'],
-    ...[
-      'LOCATION:Oslo\\, Norway',
-      'ATTENDEE;CN=Ada:mailto:',
-      'ATTENDEE;CN=Grace:mailto:g@example.com X-EVIL:1',
-      'END:VEVENT',
-      'END:VCALENDAR',
-    ],
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Quazel//Calendar Component//EN',
+    'CALSCALE:GREGORIAN',
+    'METHOD:PUBLISH',
+    'BEGIN:VEVENT',
+    'UID:t@example.com',
+    'DTSTART;VALUE=DATE:20260305',
+    'DTEND;VALUE=DATE:20260308',
+    'SUMMARY:Untitled Event',
+    'LOCATION:Oslo\\, Norway',
+    'ATTENDEE;CN=Ada:mailto:',
+    'ATTENDEE;CN=Grace:mailto:g@example.com X-EVIL:1',
+    'END:VEVENT',
+    'END:VCALENDAR',
   ]);
 });
 

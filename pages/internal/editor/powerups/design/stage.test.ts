@@ -96,8 +96,13 @@ test('Escape puts back what is held, and one direction is kept with Shift', asyn
 test('a box of a diagram takes its words along, wherever it is grabbed, and words that were selected before move alone', async () => {
   const words = (id: string, x: number) => ({ id, type: 'text', text: id, x, y: 115, w: 80, h: 20, size: 14, align: 'center' });
   const { element, stage, state } = stageAtHand([
-    ...[box('one', 20, 100, { w: 80, h: 50 }), words('Idea', 20), box('two', 200, 100, { w: 80, h: 50 }), words('Launch', 200)],
-    ...[{ id: 'link', type: 'line', from: 'one', to: 'two' }, box('free', 20, 200, { w: 80, h: 50 }), { ...words('Note', 20), y: 215 }],
+    box('one', 20, 100, { w: 80, h: 50 }),
+    words('Idea', 20),
+    box('two', 200, 100, { w: 80, h: 50 }),
+    words('Launch', 200),
+    { id: 'link', type: 'line', from: 'one', to: 'two' },
+    box('free', 20, 200, { w: 80, h: 50 }),
+    { ...words('Note', 20), y: 215 },
   ]);
   const places = (...ids: string[]) => ids.map((id) => Math.round(element(id)?.y ?? 0));
   const drag = (from: Place, dy: number) => pull(from, plus(from, 0, dy), { altKey: true });
@@ -206,7 +211,11 @@ test('a text grows with its corners, and a side wraps it anew below its upper ed
 
 test('aligning and spreading keep groups whole, and leave alone what is locked', () => {
   const { stage, element, state } = stageAtHand([
-    ...[box('a', 0, 0), box('m', 90, 30, { g: 'g' }), box('n', 130, 40, { g: 'g' }), box('c', 300, 90), box('fixed', 5, 5, { lock: true })],
+    box('a', 0, 0),
+    box('m', 90, 30, { g: 'g' }),
+    box('n', 130, 40, { g: 'g' }),
+    box('c', 300, 90),
+    box('fixed', 5, 5, { lock: true }),
   ]);
   const { commands, selection } = stage;
   const places = () => ['a', 'm', 'n', 'c', 'fixed'].map((id) => element(id)?.x);

@@ -42,7 +42,10 @@ export class DesignTools implements Filling {
       menuButton('Text', 'letter-t', () => [text('Heading', 'heading'), text('Subheading', 'subheading'), text('Body text', 'body')]),
       toolButton('Picture', 'photo', () => void pictures.pick()),
       menuButton('Shape', 'shape', () => [
-        ...[shape('Rectangle', 'rect'), shape('Ellipse', 'ellipse'), shape('Triangle', 'triangle'), shape('Arrow', 'arrow')],
+        shape('Rectangle', 'rect'),
+        shape('Ellipse', 'ellipse'),
+        shape('Triangle', 'triangle'),
+        shape('Arrow', 'arrow'),
         'line',
         { label: 'Line', run: () => this.add(newLine(page)) },
         { label: 'Line with an arrow', run: () => this.add(newLine(page, 'arrow')) },

@@ -62,8 +62,14 @@ test('an editor by others loads random documents and gives the same operations b
     ]);
   const line = (): Op[] => {
     const formats = pick<Formats | undefined>([
-      ...[undefined, undefined, { blockquote: true }, { list: 'bullet' }, { list: 'ordered' }, { 'flex-table': true }],
-      ...[{ header: JSON.stringify({ id: `h${count++}`, num: '2' }) }, { qzcallout: { type: 'info' } }],
+      undefined,
+      undefined,
+      { blockquote: true },
+      { list: 'bullet' },
+      { list: 'ordered' },
+      { 'flex-table': true },
+      { header: JSON.stringify({ id: `h${count++}`, num: '2' }) },
+      { qzcallout: { type: 'info' } },
     ]);
     return [...words(), ...(next(3) === 0 ? [object()] : []), { insert: '\n', ...(formats && { attributes: formats }) }];
   };

@@ -111,8 +111,11 @@ function formatTools(component: QZ_Document_ID, view: RichView): unknown {
   return [
     toolButton('Turn into', 'pilcrow', ({ currentTarget }) => view.chooseType(currentTarget as HTMLElement)),
     split,
-    ...[toggle('Bold', 'bold', 'bold'), toggle('Italic', 'italic', 'italic'), toggle('Underline', 'underline', 'underline')],
-    ...[toggle('Strikethrough', 'strikethrough', 'strike'), toggle('Code', 'code', 'code')],
+    toggle('Bold', 'bold', 'bold'),
+    toggle('Italic', 'italic', 'italic'),
+    toggle('Underline', 'underline', 'underline'),
+    toggle('Strikethrough', 'strikethrough', 'strike'),
+    toggle('Code', 'code', 'code'),
     toggleButton('Link', { value: editor.isActive('link'), write: () => void inserting.link() }, 'link'),
     split,
     menu('AI', 'sparkles', () => [

@@ -30,8 +30,21 @@ import { formatOf, formatValue, type ListedSeries, labelOf, normalizeSeries, typ
 // The one file that knows the library. It loads with the first simulator that has a chart.
 
 Chart.register(
-  ...[BarController, LineController, PieController, RadarController, ScatterController, BarElement, LineElement, ArcElement, PointElement],
-  ...[CategoryScale, LinearScale, RadialLinearScale, Filler, Legend, Tooltip],
+  BarController,
+  LineController,
+  PieController,
+  RadarController,
+  ScatterController,
+  BarElement,
+  LineElement,
+  ArcElement,
+  PointElement,
+  CategoryScale,
+  LinearScale,
+  RadialLinearScale,
+  Filler,
+  Legend,
+  Tooltip,
 );
 
 export const PALETTE = ['#1a7f64', '#3b82c4', '#d9822b', '#b4437f', '#7a5cc0', '#4c7a9c', '#8a9a1c', '#c2553d'] as const;

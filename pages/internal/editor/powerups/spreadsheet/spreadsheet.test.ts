@@ -176,7 +176,13 @@ test('the AI’s sheet takes the place of this one, in one step; what is no shee
   const sheet = { data: { A1: 'New', B1: 3 }, formulas: { A2: '=B1' }, formatting: { A1: style }, rows: 4, cols: 5, rowHeights: { 0: 99 } };
   spreadsheet.sendGenText({ data: { generatedtext: JSON.stringify(sheet) } });
   expect(Object.keys(sheetForm.read(spreadsheet.spreadsheetData) as object)).toEqual([
-    ...['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'rows', 'cols'],
+    'data',
+    'formulas',
+    'formatting',
+    'cellFormats',
+    'cellFormatOptions',
+    'rows',
+    'cols',
   ]);
   await expect.poll(() => [cell('A1'), cell('B1'), cell('A2')].map(({ textContent }) => textContent)).toEqual(['New', '3', '3']);
   expect([cell('A1').style.color, cell('A1').style.backgroundColor, cell('A1').style.position]).toEqual(['white', 'navy', '']);

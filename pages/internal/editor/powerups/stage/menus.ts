@@ -35,8 +35,15 @@ export const stageButton = <Document>(stage: Stage<Document>, name: keyof typeof
 
 export const alignItems = (stage: Stage): MenuItem[] =>
   items(stage, [
-    ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom', 'line'] as const),
-    ...(['distributeAcross', 'distributeDown'] as const),
+    'alignLeft',
+    'alignCenter',
+    'alignRight',
+    'alignTop',
+    'alignMiddle',
+    'alignBottom',
+    'line',
+    'distributeAcross',
+    'distributeDown',
   ]);
 
 export const orderItems = (stage: Stage): MenuItem[] => items(stage, ['forward', 'backward', 'front', 'back']);

@@ -10,7 +10,10 @@ import type { QZ_Design_ID } from '../design/QZ_Design_ID.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 100, h: 80, ...more });
 const els = [
-  ...[box('a', 60, 60), box('b', 300, 60), box('c', 60, 300, { g: 'g' }), box('d', 200, 320, { g: 'g', name: 'Sun' })],
+  box('a', 60, 60),
+  box('b', 300, 60),
+  box('c', 60, 300, { g: 'g' }),
+  box('d', 200, 320, { g: 'g', name: 'Sun' }),
   { id: 't', type: 'text', text: 'Hello there', x: 300, y: 500, w: 400, size: 60 },
 ];
 

@@ -71,12 +71,18 @@ export class SourceEditor implements OpenSurface {
     const state = EditorState.create({
       doc: text,
       extensions: [
-        ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
+        history(),
+        drawSelection(),
+        indentOnInput(),
+        bracketMatching(),
+        syntaxHighlighting(classHighlighter),
         keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
         EditorView.domEventHandlers({ paste: (event) => takeFiles(filesIn(event.clipboardData) ?? []) }),
         EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
-        ...[written, peerCarets, this.look.of(extensionsOf(look))],
+        written,
+        peerCarets,
+        this.look.of(extensionsOf(look)),
       ],
     });
     this.view = new EditorView({ state });

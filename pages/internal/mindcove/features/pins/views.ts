@@ -20,8 +20,18 @@ import type { PinDialog } from './PinState.ts';
 import { formatTimeAgo, nameOf, resolvedText } from './wording.ts';
 
 const usualReactions = [
-  ...['thumbs-up', 'thumbs-down', 'red-heart', 'party-popper', 'fire', 'star'],
-  ...['clapping-hands', 'light-bulb', 'thinking-face', 'eyes', 'check-mark-button', 'red-question-mark'],
+  'thumbs-up',
+  'thumbs-down',
+  'red-heart',
+  'party-popper',
+  'fire',
+  'star',
+  'clapping-hands',
+  'light-bulb',
+  'thinking-face',
+  'eyes',
+  'check-mark-button',
+  'red-question-mark',
 ];
 
 const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };

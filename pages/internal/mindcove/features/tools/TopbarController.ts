@@ -17,8 +17,13 @@ const smallMenus = { qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, q
 
 /** They come with something else, or need more than a click. */
 const neverRecent = new Set([
-  ...['QZ_ImageComp', 'QZ_MemberItem_ID', 'QZ_ConnectorPath'],
-  ...['QZ_AudioCommentComp', 'QZ_VideoCommentComp', 'QZ_CommentComp', 'QZ_ReactionComp'],
+  'QZ_ImageComp',
+  'QZ_MemberItem_ID',
+  'QZ_ConnectorPath',
+  'QZ_AudioCommentComp',
+  'QZ_VideoCommentComp',
+  'QZ_CommentComp',
+  'QZ_ReactionComp',
 ]);
 
 /** Opens the menus of the tool pill, one at a time, and adds what is picked in them. */

@@ -47,8 +47,18 @@ export function stationeryMenu(topbar: TopbarController): unknown {
 }
 
 const drawnKinds = [
-  ...['QZ_Rectangle2', 'QZ_Circle2', 'QZ_Ellipse2', 'QZ_Rhombus', 'QZ_Triangle2', 'QZ_ChatBubble', 'QZ_Callout'],
-  ...['QZ_Line2', 'QZ_Arrowa', 'QZ_Arrow2', 'QZ_CurvedArrow', 'QZ_ArrowPath'],
+  'QZ_Rectangle2',
+  'QZ_Circle2',
+  'QZ_Ellipse2',
+  'QZ_Rhombus',
+  'QZ_Triangle2',
+  'QZ_ChatBubble',
+  'QZ_Callout',
+  'QZ_Line2',
+  'QZ_Arrowa',
+  'QZ_Arrow2',
+  'QZ_CurvedArrow',
+  'QZ_ArrowPath',
 ];
 
 /** The next drag on the board draws what is picked. */

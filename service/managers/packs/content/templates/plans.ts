@@ -155,7 +155,12 @@ function swot(): Pieces {
     area('Opportunities', 'Which changes could we use?', [0, 354, 522, 330], 'quazel', ['More teams work remotely', '']),
     area('Threats', 'What could harm us?', [546, 354, 522, 330], 'cherry', ['Cheaper rivals', 'Stricter rules on data', '']),
     area('Our moves', 'What follows from this?', [1092, 0, 356, 684], 'white', [
-      ...['Use a strength to take an opportunity', '', 'Use a strength against a threat', '', 'Mend a weakness that holds us back', ''],
+      'Use a strength to take an opportunity',
+      '',
+      'Use a strength against a threat',
+      '',
+      'Mend a weakness that holds us back',
+      '',
     ]),
   );
 }

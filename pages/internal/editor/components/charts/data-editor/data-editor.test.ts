@@ -90,7 +90,9 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
   expect(generateAIComp.mock.calls).toEqual([
     [
       { prompt: ' Generate Area Chart for:rain', userPrompt: 'rain', charts: true, replace: true },
-      ...[chart.eid, 'QZ_AreaChart', expect.any(AbortSignal)],
+      chart.eid,
+      'QZ_AreaChart',
+      expect.any(AbortSignal),
     ],
   ]);
   const answer = { title: 'Rain', data: 'Legends,May\nOslo,3\nRome,1', chartColors: [{ legend: 'x', backgroundColor: '#112233' }] };

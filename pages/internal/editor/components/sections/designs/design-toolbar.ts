@@ -99,8 +99,11 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
     const field = (label: string, value: number | undefined) =>
       html`<span class="qz-field frame-size"><input aria-label=${label} inputmode="numeric" .value=${String(value ?? '')} @focus=${choosesWhole} @keydown=${press} /></span>`;
     return [
-      ...[field('Width', designWidth), html`<span class="qz-quiet">×</span>`, field('Height', designHeight)],
-      ...[toolButton('Apply', 'check', () => this.applySize()), toolButton('Cancel', 'x', () => this.askSize(false))],
+      field('Width', designWidth),
+      html`<span class="qz-quiet">×</span>`,
+      field('Height', designHeight),
+      toolButton('Apply', 'check', () => this.applySize()),
+      toolButton('Cancel', 'x', () => this.askSize(false)),
     ];
   }
 

@@ -40,8 +40,13 @@ const UI_PACKS: readonly { readonly id: string; readonly name: string; readonly 
 
 /** Of all that a page can hold, what a screen is made of. */
 const screenGroups = new Set([
-  ...['Text and shapes', 'Form controls', 'Navigation', 'Lists and containers'],
-  ...['Indicators', 'Images and web', 'Grid and charts'],
+  'Text and shapes',
+  'Form controls',
+  'Navigation',
+  'Lists and containers',
+  'Indicators',
+  'Images and web',
+  'Grid and charts',
 ]);
 
 const iconPacks = packsOf('icons');

@@ -54,7 +54,12 @@ test('a model that was chosen in the box counts until the selector goes; each ki
   }
   expect(box.getActiveModelInfo()).toEqual({ prop: 'modelType', id: 'small' });
   expect(['image', 'clip', 'sound', '3d_model', 'video', 'constructor'].map(modelPropertyFor)).toEqual([
-    ...['imageModelType', 'videoModelType', 'audioModelType', 'threeDModelType', 'modelType', 'modelType'],
+    'imageModelType',
+    'videoModelType',
+    'audioModelType',
+    'threeDModelType',
+    'modelType',
+    'modelType',
   ]);
   box.set({ modelType: 'gone' });
   await expect.element(button('Model')).toHaveTextContent(/^\s*Auto\s*$/);

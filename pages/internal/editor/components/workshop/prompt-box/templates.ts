@@ -12,9 +12,18 @@ import { titleIconField } from './title-icon.ts';
 
 /** What a skill and a prompt box have in common. */
 const shared = [
-  ...(['text', 'systemPrompt', 'outputType', 'placeholderText', 'showModelSelect', 'titleIcon'] as const),
-  ...(['modelType', 'imageModelType', 'audioModelType', 'videoModelType', 'threeDModelType'] as const),
-];
+  'text',
+  'systemPrompt',
+  'outputType',
+  'placeholderText',
+  'showModelSelect',
+  'titleIcon',
+  'modelType',
+  'imageModelType',
+  'audioModelType',
+  'videoModelType',
+  'threeDModelType',
+] as const;
 
 export const settingsOf = (box: QZ_AIPromptBox_ID): SkillSettings =>
   Object.fromEntries(shared.map((name) => [name, name === 'outputType' ? box[name] || anything : box[name]]));

@@ -13,8 +13,18 @@ export type Converter = (c: Source) => FigmaNode;
 const devices = ['Android14', 'Android7', 'Windows10', 'iPad4', 'iPadPro', 'iPhone14', 'iPhone7', 'iPhoneX'];
 
 export const charts = [
-  ...['AreaChart', 'BarChart', 'BubbleChart', 'DoughnutChart', 'HorizontalBarChart', 'HorizontalLineChart', 'LineChart'],
-  ...['PieChart2', 'RadarChart', 'ScatterChart', 'VerticalBarChart', 'VerticalLineChart'],
+  'AreaChart',
+  'BarChart',
+  'BubbleChart',
+  'DoughnutChart',
+  'HorizontalBarChart',
+  'HorizontalLineChart',
+  'LineChart',
+  'PieChart2',
+  'RadarChart',
+  'ScatterChart',
+  'VerticalBarChart',
+  'VerticalLineChart',
 ];
 
 /** The node of a component, by its type's line in the table. */

@@ -3,8 +3,24 @@ import { type FontChoice, fontFamilyOf, isKnownFont } from '#common/fonts/local-
 const styleNames = ['Thin', 'Extra Light', 'Light', 'Regular', 'Medium', 'Semi Bold', 'Bold', 'Extra Bold', 'Black'];
 
 const families = [
-  ...['Source Sans Pro', 'Arial', 'Helvetica', 'Verdana', 'Georgia', 'Times New Roman', 'Courier New', 'Trebuchet MS', 'Impact'],
-  ...['Comic Sans MS', 'Open Sans', 'Roboto', 'Lato', 'Montserrat', 'Raleway', 'Poppins', 'Nunito', 'Inter'],
+  'Source Sans Pro',
+  'Arial',
+  'Helvetica',
+  'Verdana',
+  'Georgia',
+  'Times New Roman',
+  'Courier New',
+  'Trebuchet MS',
+  'Impact',
+  'Comic Sans MS',
+  'Open Sans',
+  'Roboto',
+  'Lato',
+  'Montserrat',
+  'Raleway',
+  'Poppins',
+  'Nunito',
+  'Inter',
 ];
 
 const alignments: Record<string, string> = { center: 'CENTER', right: 'RIGHT', justify: 'JUSTIFIED' };

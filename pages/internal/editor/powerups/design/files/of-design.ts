@@ -14,9 +14,7 @@ export interface MadeFile {
   readonly name?: string;
 }
 
-const placed: readonly string[] = [
-  ...['video/mp4', 'video/webm', 'image/png', 'image/gif', 'image/jpeg', 'image/svg+xml', 'application/pdf'],
-];
+const placed: readonly string[] = ['video/mp4', 'video/webm', 'image/png', 'image/gif', 'image/jpeg', 'image/svg+xml', 'application/pdf'];
 
 /** The user has lost the right while a dialog was open, or somebody has deleted what it was opened from. */
 export const cannotPlace = "This can't be put on the board any more.";

@@ -111,7 +111,8 @@ const coupon = localItem('coupon', 'Coupon', (s) => {
   const ticket = shape('ticket', 0, 0, w, h, '#fff7ed', { stroke: '#ea580c', sw: Math.max(2, 0.003 * s) });
   const divider: Draft = rule(0.62 * w - 0.4 * h, h / 2, 0.8 * h, Math.max(1.5, 0.003 * s), '#ea580c', { rot: 90, dash: 'dashed' });
   return [
-    ...[ticket, divider],
+    ticket,
+    divider,
     on(T('20% OFF', 0.08 * w, 0, 0.5 * w, 0.05 * s, 800, '#ea580c', { lh: 1 }), ticket, 0.8),
     T('On your first order', 0.08 * w, 0.62 * h, 0.5 * w, 0.02 * s, 500, '#9a3412'),
     on(T('CODE\nHELLO20', 0.66 * w, 0, 0.3 * w, 0.022 * s, 800, '#9a3412', { ...centred, lh: 1.2 }), ticket),

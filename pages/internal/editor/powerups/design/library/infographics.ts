@@ -166,8 +166,18 @@ const feature = anchoredItem('info-feature', 'Icon with text', (s) => {
 });
 
 export const infographics: readonly Piece[] = [
-  ...[timeline, feature, iconStat, kpi, statRow, process, compare, pictogram],
+  timeline,
+  feature,
+  iconStat,
+  kpi,
+  statRow,
+  process,
+  compare,
+  pictogram,
   bandsItem('info-funnel', 'Funnel', ['Visitors', 'Sign-ups', 'Trials', 'Customers'], false),
   bandsItem('info-pyramid', 'Pyramid', ['Vision', 'Goals', 'Projects', 'Daily work'], true),
-  ...[venn, cycle, quote, section],
+  venn,
+  cycle,
+  quote,
+  section,
 ];

@@ -123,7 +123,9 @@ const special = localItem('menu-special', 'Special of the day', (s) => {
   return [
     tile(0, 0, w, h, '#fff7ed', { radius: 0.012 * s, stroke: RUST, sw: Math.max(2, 0.003 * s), dash: 'dashed' }),
     shape('flag', 0, -0.9 * high, length + 0.06 * s, 1.8 * high, RUST as string),
-    ...[tag, name, what],
+    tag,
+    name,
+    what,
     T('$16', 0.66 * w, h - p - 0.05 * s, 0.3 * w, 0.045 * s, 800, RUST, { ...serif, ...toRight, lh: 1.1 }),
   ];
 });
@@ -135,7 +137,8 @@ const combo = localItem('menu-combo', 'Combo deal', (s) => {
   const [left, side] = [w - 0.13 * s, 0.15 * s];
   return [
     tile(0, 0, w, name.y + heightOf(name) + p, '#111827', { radius: 0.02 * s }),
-    ...[parts, name],
+    parts,
+    name,
     shape('burst', left, -0.035 * s, side, side, '#ef4444'),
     T('$12', left, 0.015 * s, side, 0.04 * s, 400, '#ffffff', { ...centred, font: 'Anton' }),
   ];
@@ -183,7 +186,8 @@ const wine = localItem('menu-wine', 'Wine list', (s) => {
   const head = (text: string, x: number) => T(text, x, 0, c, 0.017 * s, 700, RUST, { ...sans, ...toRight });
   const price = (text: string, x: number, y: number) => T(text, x, y, c, 0.026 * s, 600, INK, { ...serif, ...toRight });
   return [
-    ...[head('GLASS', w - 2 * c), head('BOTTLE', w - c)],
+    head('GLASS', w - 2 * c),
+    head('BOTTLE', w - c),
     ...[
       ['House white', 'Dry, from the hills', '$6', '$24'],
       ['House red', 'Full, from the valley', '$7', '$28'],
@@ -193,7 +197,8 @@ const wine = localItem('menu-wine', 'Wine list', (s) => {
       return [
         T(name, 0, y, 0.6 * w, 0.028 * s, 700, INK, serif),
         T(region, 0, y + 0.034 * s, 0.6 * w, 0.018 * s, 400, SOFT, sans),
-        ...[price(glass, w - 2 * c, y), price(bottle, w - c, y)],
+        price(glass, w - 2 * c, y),
+        price(bottle, w - c, y),
       ];
     }),
   ];
@@ -218,5 +223,16 @@ const hours = localItem('menu-hours', 'Opening hours', (s) => {
 });
 
 export const menus: readonly Piece[] = [
-  ...[dish, heading, title, priceList, dishPhoto, drinks, special, combo, dietary, chalkboard, wine, hours],
+  dish,
+  heading,
+  title,
+  priceList,
+  dishPhoto,
+  drinks,
+  special,
+  combo,
+  dietary,
+  chalkboard,
+  wine,
+  hours,
 ];

@@ -112,13 +112,16 @@ const certificate = pageItem('tpl-certificate', 'Certificate', (W, H, u, m) => {
     T(caption, middle - 0.14 * W, 0.81 * H, 0.28 * W, 0.022 * u, 600, '#78350f', centred),
   ];
   return [
-    ...[tile(0, 0, W, H, '#fffbeb'), frame(0.5, '#b45309', 0.008), frame(0.7, '#d97706', 0.002)],
+    tile(0, 0, W, H, '#fffbeb'),
+    frame(0.5, '#b45309', 0.008),
+    frame(0.7, '#d97706', 0.002),
     T('CERTIFICATE OF ACHIEVEMENT', m, 0.16 * H, column, 0.04 * u, 700, '#78350f', { ...serif, ls: 0.14 }),
     T('proudly presented to', m, 0.3 * H, column, 0.03 * u, 400, '#92400e', { ...serif, italic: true }),
     T('Name Surname', m, 0.37 * H, column, 0.1 * u, 400, '#1c1917', { ...centred, font: 'Pacifico' }),
     rule(0.25 * W, 0.52 * H, 0.5 * W, 0.002 * u, '#b45309'),
     T('for a year of patient and cheerful teaching', m, 0.55 * H, column, 0.028 * u, 400, '#57534e', centred),
-    ...[...signature('Signature', 0.28 * W), ...signature('Date', 0.72 * W)],
+    ...signature('Signature', 0.28 * W),
+    ...signature('Date', 0.72 * W),
     shape('seal', W / 2 - 0.07 * u, 0.72 * H, 0.14 * u, 0.14 * u, '#d97706'),
   ];
 });
@@ -165,7 +168,8 @@ const webinar = pageItem('tpl-webinar', 'Webinar invite', (W, H, u, m) => {
   const title = T('Plan less, finish more', m, start + (isTall ? 0.05 : 0.06) * u, column, 0.08 * u, 800, '#1e1b4b', { ...look, lh: 1.05 });
   const button = tile(isTall ? (W - 0.4 * u) / 2 : m, H - m - 0.11 * u, 0.4 * u, 0.09 * u, '#4f46e5', { radius: 0.045 * u });
   return [
-    ...[tile(0, 0, W, H, '#eef2ff'), disc(left, top, d, '#c7d2fe')],
+    tile(0, 0, W, H, '#eef2ff'),
+    disc(left, top, d, '#c7d2fe'),
     slot(left + 0.06 * d, top + 0.06 * d, 0.88 * d, 0.88 * d, { mask: 'ellipse', prompt: 'A friendly portrait of a speaker' }),
     T('FREE WEBINAR', m, start, column, 0.03 * u, 800, '#4f46e5', { ...look, ls: 0.2 }),
     title,

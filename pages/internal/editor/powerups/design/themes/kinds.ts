@@ -208,9 +208,17 @@ const adjusted = (name: string, adj: Fields): Grade => ({ name, set: { adj } });
 
 const grades: readonly Grade[] = [
   { name: 'Original', set: {} },
-  ...[filter('Mono', 'grayscale'), filter('Noir', 'noir'), filter('Sepia', 'sepia'), filter('Warm', 'warm'), filter('Cool', 'cool')],
-  ...[filter('Vivid', 'vivid'), filter('Faded', 'fade'), adjusted('Bright', { b: 15, c: 10 }), adjusted('Matte', { c: -18, s: -12, b: 6 })],
-  ...[adjusted('Drama', { c: 30, s: -25 }), adjusted('Pop', { s: 40, c: 12 })],
+  filter('Mono', 'grayscale'),
+  filter('Noir', 'noir'),
+  filter('Sepia', 'sepia'),
+  filter('Warm', 'warm'),
+  filter('Cool', 'cool'),
+  filter('Vivid', 'vivid'),
+  filter('Faded', 'fade'),
+  adjusted('Bright', { b: 15, c: 10 }),
+  adjusted('Matte', { c: -18, s: -12, b: 6 }),
+  adjusted('Drama', { c: 30, s: -25 }),
+  adjusted('Pop', { s: 40, c: 12 }),
 ];
 
 interface TextStyle extends Named {
@@ -255,9 +263,7 @@ const plateForms: readonly PlateForm[] = [
   { name: 'Square', shape: 'rect' },
   { name: 'Rounded', shape: 'rect', radius: 0.16 },
   { name: 'Pill', shape: 'rect', radius: 0.5 },
-  ...[
-    { name: 'Ellipse', shape: 'ellipse' },
-    { name: 'Ticket', shape: 'ticket' },
-    { name: 'Ribbon', shape: 'ribbon' },
-  ],
+  { name: 'Ellipse', shape: 'ellipse' },
+  { name: 'Ticket', shape: 'ticket' },
+  { name: 'Ribbon', shape: 'ribbon' },
 ];

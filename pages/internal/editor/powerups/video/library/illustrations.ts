@@ -105,7 +105,8 @@ export const illustrations: readonly Piece[] = [
     const line = (y: number, w: number, at: number) => S('rect', 70, y, w, 24, sub, { radius: 12, ...IN('wipe', at, 0.4) });
     return [
       S('bubble', 0, 0, 480, 170, dk ? '#2a3142' : PAPER, { ...SHADOW, ...POP(0.05, 0.45) }),
-      ...[line(50, 300, 0.3), line(92, 200, 0.4)],
+      line(50, 300, 0.3),
+      line(92, 200, 0.4),
       S('bubble', 380, 220, 480, 170, acc, { flipX: true, ...POP(0.8, 0.45) }),
       ...[480, 540, 600].map((x, j) => S('ellipse', x, 285, 34, 34, PAPER, POP(0.9 + 0.08 * j, 0.3, LOOP('bounce', 0.5)))),
     ];

@@ -46,7 +46,9 @@ function shownBox(element: DesignElement) {
 /** Those that hide a whole scene, until it shows. */
 const openers = ['intro-stinger', 'intro-iris'];
 const grounds: readonly Fill[] = [
-  ...['#ffffff', '#111418', 'none'],
+  '#ffffff',
+  '#111418',
+  'none',
   { type: 'linear', angle: 90, stops: ['#0b1020', '#1c7ce2'].map((c, o) => ({ o, c })) },
   { type: 'pattern', kind: 'grid', color: '#ffffff', bg: '#101a2e', size: 40 },
 ];

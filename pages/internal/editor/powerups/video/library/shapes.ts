@@ -66,7 +66,9 @@ export const shapes: readonly Piece[] = [
     const ring = (d: number, op: number, at: number) =>
       S('ellipse', 220 - d / 2, 220 - d / 2, d, d, 'none', { stroke: acc, sw: 10, op, ...IN('zoom', at, 0.6, 'snappy') });
     return [
-      ...[ring(440, 0.35, 0.3), ring(320, 0.65, 0.18), ring(200, 0.95, 0.06)],
+      ring(440, 0.35, 0.3),
+      ring(320, 0.65, 0.18),
+      ring(200, 0.95, 0.06),
       S('ellipse', 180, 180, 80, 80, acc, POP(0.05, 0.4, LOOP('pulse', 0.6))),
     ];
   }),

@@ -168,7 +168,15 @@ test('captions are read in short lines, without a gap between them', () => {
   const some = { ...video({ dur: 20, vo }), video: { fps: 30 as const, captions: true as const } };
   const lineAt = (t: number) => captionAt(some, t)?.words.join(' ');
   expect([0.9, 0.96, 4.9, 5, 7, 12.9, 13, 13.9, 14.1].map(lineAt)).toEqual([
-    ...[undefined, 'One two three four,', 'One two three four,', 'five six?', 'a b c d e f', 'a b c d e f', 'g', 'g', undefined],
+    undefined,
+    'One two three four,',
+    'One two three four,',
+    'five six?',
+    'a b c d e f',
+    'a b c d e f',
+    'g',
+    'g',
+    undefined,
   ]);
   expect([captionAt(some, 0.96)?.said, captionAt(some, 3.2)?.said]).toEqual([-1, 2]);
   expect(frameInner(some, 2)).toContain('three');

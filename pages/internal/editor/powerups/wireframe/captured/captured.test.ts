@@ -117,10 +117,17 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
     restore();
   }
   expect(shown).toEqual([
-    ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'dropdown Oslo', 'checkbox Stay'],
+    'box',
+    'box',
+    'image',
+    'heading Join us',
+    'input Your name',
+    'dropdown Oslo',
+    'checkbox Stay',
     // Where the lines end depends on the fonts of this machine.
     expect.stringMatching(/^text These words run(?!.*cut off)/),
-    ...['button Sign up', 'chip New'],
+    'button Sign up',
+    'chip New',
   ]);
   expect(nodes[0]).toMatchObject({ locked: true, style: { surface: '#123456' } });
   expect(new Set(nodes.slice(2).map(({ parent }) => parent))).toEqual(new Set([nodes[1]?.id]));

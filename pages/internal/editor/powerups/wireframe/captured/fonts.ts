@@ -19,9 +19,27 @@ const generic = new Set([
 ]);
 
 const usual = [
-  ...['Arial', 'Segoe UI', 'Helvetica Neue', 'DejaVu Sans', 'Noto Sans', 'Liberation Sans', 'Ubuntu', 'Cantarell', 'Open Sans', 'Roboto'],
-  ...['Times New Roman', 'DejaVu Serif', 'Noto Serif', 'Georgia'],
-  ...['Courier New', 'DejaVu Sans Mono', 'Liberation Mono', 'Noto Sans Mono', 'Consolas', 'Menlo', 'Ubuntu Mono'],
+  'Arial',
+  'Segoe UI',
+  'Helvetica Neue',
+  'DejaVu Sans',
+  'Noto Sans',
+  'Liberation Sans',
+  'Ubuntu',
+  'Cantarell',
+  'Open Sans',
+  'Roboto',
+  'Times New Roman',
+  'DejaVu Serif',
+  'Noto Serif',
+  'Georgia',
+  'Courier New',
+  'DejaVu Sans Mono',
+  'Liberation Mono',
+  'Noto Sans Mono',
+  'Consolas',
+  'Menlo',
+  'Ubuntu Mono',
 ];
 const named = new Map<string, string>();
 

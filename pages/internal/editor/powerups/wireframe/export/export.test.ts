@@ -88,7 +88,7 @@ const namesIn = (...nodes: ReturnType<typeof box>[]) =>
 test('the outline puts each widget into the smallest box around it, in the order of reading', () => {
   expect(
     namesIn(box('large', 0, 0, 300, 200), box('small', 10, 10, 100, 100), box('inside', 8, 20, 20, 20), box('beside', 7, 50, 20, 20)),
-  ).toEqual([...['large', '  small', '    inside', '  beside']]);
+  ).toEqual(['large', '  small', '    inside', '  beside']);
   expect(namesIn(box('b', 50, 107, 10, 10), box('a', 90, 100, 10, 10), box('c', 0, 108, 10, 10))).toEqual(['b', 'a', 'c']);
   expect(
     namesIn(box('a', 0, 0, 10, 10, { parent: 'b' }), box('b', 0, 0, 90, 90, { parent: 'a' }), box('c', 0, 0, 5, 5, { parent: 'gone' })),
@@ -132,7 +132,9 @@ test('a request to build the screen names its look', () => {
   expect(text.split('\n').slice(0, 6)).toEqual([
     'Build this UI screen as a clean, responsive interface.',
     expect.stringMatching(/^Match the layout.*in the look named below\.$/),
-    ...['', 'Screen: Join', 'Device: No device, 400 x 300 pixels'],
+    '',
+    'Screen: Join',
+    'Device: No device, 400 x 300 pixels',
     expect.stringContaining('Hi-fi, dark, accent #00795a'),
   ]);
 });

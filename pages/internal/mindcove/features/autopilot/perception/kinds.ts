@@ -2,8 +2,22 @@
 export const IGNORE = '[data-qz-autopilot-ignore]';
 
 const ROLES = new Set([
-  ...['button', 'checkbox', 'combobox', 'link', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option', 'radio', 'searchbox'],
-  ...['slider', 'spinbutton', 'switch', 'tab', 'textbox', 'treeitem'],
+  'button',
+  'checkbox',
+  'combobox',
+  'link',
+  'menuitem',
+  'menuitemcheckbox',
+  'menuitemradio',
+  'option',
+  'radio',
+  'searchbox',
+  'slider',
+  'spinbutton',
+  'switch',
+  'tab',
+  'textbox',
+  'treeitem',
 ]);
 
 /** Inputs that are named as their type is. */

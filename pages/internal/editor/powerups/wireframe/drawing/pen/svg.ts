@@ -147,9 +147,13 @@ class Writer {
     const { size, weight, color, anchor, italic, underline, spacing, opacity, font } = type;
     if (this.writing.theme.blocks) return this.blocks(type, x, y, words);
     const look = [
-      ...[weight !== 400 && ` font-weight="${weight}"`, anchor !== 'start' && ` text-anchor="${anchor}"`],
-      ...[italic && ' font-style="italic"', underline && ' text-decoration="underline"'],
-      ...[spacing !== 0 && ` letter-spacing="${r3(spacing)}"`, font && ` font-family="${escaped(font)}"`, opacityOf(opacity)],
+      weight !== 400 && ` font-weight="${weight}"`,
+      anchor !== 'start' && ` text-anchor="${anchor}"`,
+      italic && ' font-style="italic"',
+      underline && ' text-decoration="underline"',
+      spacing !== 0 && ` letter-spacing="${r3(spacing)}"`,
+      font && ` font-family="${escaped(font)}"`,
+      opacityOf(opacity),
       // Words of a script that is written from the right stand in that order.
       fromRight.test(words) && ' style="unicode-bidi: plaintext"',
       // Blanks that a browser would drop.
