@@ -21,7 +21,6 @@ export interface PlayedFile {
   /** As the library of files calls them, and as users do. */
   readonly kind: FileKind;
   readonly noun: string;
-  readonly icon: IconName;
   /** The property that says where the file came from. */
   readonly source: string;
   /** How an address ends that surely leads to one, and what the user is asked about any other. */
@@ -38,6 +37,7 @@ interface Captioned extends Font {
 /** Shows a file of the project or of the web, with a caption above it. */
 export abstract class Player extends Enterable {
   abstract readonly file: PlayedFile;
+  abstract override readonly kindIcon: IconName;
   /** The name of a file of the project, a path of the store, or a web address. */
   abstract fileID: string;
   abstract text: string;
@@ -46,10 +46,6 @@ export abstract class Player extends Enterable {
 
   /** What shows the file, which is there. */
   protected abstract screen(address: string): unknown;
-
-  get kindIcon(): IconName {
-    return this.file.icon;
-  }
 
   /** Where the file lies; empty for none. */
   get address(): string {
@@ -135,8 +131,8 @@ export abstract class Player extends Enterable {
   }
 
   private invitation(): unknown {
-    const { noun, icon } = this.file;
+    const { noun } = this.file;
     const actions = this.isReadonly ? undefined : html`<button class="qz-btn" @click=${() => this.upload()}>Upload</button>`;
-    return html`<div class="player-empty">${emptyState(`No ${noun} yet`, { icon, actions })}</div>`;
+    return html`<div class="player-empty">${emptyState(`No ${noun} yet`, { icon: this.kindIcon, actions })}</div>`;
   }
 }

@@ -28,10 +28,10 @@ export class QZ_3DModelViewer_ID extends withProperties(Player, model) {
   override readonly kindTitle = '3D model';
   readonly generating = { noun: '3D model', onlyCreates: true };
   readonly supportedModels = ['threeDmodeltype'] as const;
+  override readonly kindIcon = 'cube';
   override readonly file: PlayedFile = {
     kind: 'model',
     noun: '3D model',
-    icon: 'cube',
     source: 'modeltype',
     ending: /\.glb(\?.*)?$/i,
     question: "The URL doesn't appear to be a GLB file. Only GLB format is supported. Continue anyway?",

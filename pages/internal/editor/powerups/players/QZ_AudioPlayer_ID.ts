@@ -27,10 +27,10 @@ export class QZ_AudioPlayer_ID extends withProperties(TimedPlayer, audio) {
   protected override readonly medium = 'audio';
   readonly generating = { noun: 'sound', onlyCreates: true };
   readonly supportedModels = ['audiomodeltype'] as const;
+  override readonly kindIcon = 'music';
   override readonly file: PlayedFile = {
     kind: 'audio',
     noun: 'sound',
-    icon: 'music',
     source: 'audiotype',
     ending: /\.mp3(\?.*)?$/i,
     question: "The URL doesn't end with .mp3. Are you sure this is a valid audio file?",

@@ -29,10 +29,10 @@ export class QZ_PDFViewer_ID extends withProperties(Player, pdf) {
   override readonly kindTitle = 'PDF';
   /** The AI writes none. */
   readonly generating = undefined;
+  override readonly kindIcon = 'file-type-pdf';
   override readonly file: PlayedFile = {
     kind: 'pdf',
     noun: 'PDF',
-    icon: 'file-type-pdf',
     source: 'pdftype',
     ending: /\.pdf(\?.*)?$/i,
     question: "The URL doesn't end with .pdf. Are you sure this is a PDF file?",

@@ -28,10 +28,10 @@ export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
   protected override readonly medium = 'video';
   readonly generating = { noun: 'video', onlyCreates: true };
   readonly supportedModels = ['videomodeltype'] as const;
+  override readonly kindIcon = 'video';
   override readonly file: PlayedFile = {
     kind: 'video',
     noun: 'video',
-    icon: 'video',
     source: 'videotype',
     ending: /\.(mp4|webm)(\?.*)?$/i,
     question: "The URL doesn't end with .mp4 or .webm. Are you sure this is a valid video file?",
