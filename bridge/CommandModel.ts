@@ -1,4 +1,3 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -7,6 +6,7 @@ import { z } from 'zod';
 import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '#service/ai/Model.ts';
 import { unusable } from '#service/ai/problems.ts';
 import { Refusal } from '#service/Refusal.ts';
+import { endCommand, startCommand } from './user-command.ts';
 
 /** An agent that the user starts by a command. It reads what is asked from its standard input and answers on the standard output. */
 export class CommandModel extends Model {
@@ -79,17 +79,12 @@ export class CommandModel extends Model {
     return answer;
   }
 
-  /** The command is the user's own, and only their shell reads it; what is asked never comes into it. */
+  /** What is asked never comes into the command. */
   private async *run(prompt: string, signal: AbortSignal): AsyncGenerator<string> {
     signal.throwIfAborted();
-    const agent = spawn(this.command, {
-      shell: true,
-      detached: true,
-      stdio: ['pipe', 'pipe', 'pipe'],
-      env: { ...process.env, QZ_BOARD_TOOLS: this.tools },
-    });
+    const agent = startCommand(this.command, { env: { ...process.env, QZ_BOARD_TOOLS: this.tools } });
     const { stdin, stdout, stderr } = agent;
-    const end = () => endAgent(agent);
+    const end = () => endCommand(agent);
     signal.addEventListener('abort', end, { once: true });
     let problem = '';
     stderr.setEncoding('utf8').on('data', (text: string) => {
@@ -111,11 +106,6 @@ export class CommandModel extends Model {
       end();
     }
   }
-}
-
-/** With all that it has started. */
-function endAgent({ pid, exitCode, signalCode }: ChildProcess): void {
-  if (pid && exitCode === null && signalCode === null) process.kill(-pid);
 }
 
 function turnOf({ role, content }: ModelMessage): string {

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { resolve, sep } from 'node:path';
 import { Readable, Writable } from 'node:stream';
@@ -23,6 +23,7 @@ import {
 } from '@agentclientprotocol/sdk';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
+import { endCommand, startCommand } from '../user-command.ts';
 import { questionsOf } from './questions.ts';
 import { pathsOf, shownCall, withUpdate } from './tool-calls.ts';
 
@@ -65,10 +66,9 @@ export class CodeAgent {
 
   constructor(private readonly options: Options) {
     const { command, folder } = options;
-    // The command is the user's own, and only their shell reads it.
-    this.process = spawn(command, { shell: true, detached: true, cwd: folder, stdio: ['pipe', 'pipe', 'pipe'] });
-    const { stdin, stdout, stderr } = this.process;
-    if (!stdin || !stdout || !stderr) throw new Error('The agent has no input or output.');
+    const agent = startCommand(command, { cwd: folder });
+    const { stdin, stdout, stderr } = agent;
+    this.process = agent;
     stdin.on('error', () => {});
     stderr.setEncoding('utf8').on('data', (text: string) => {
       this.problem = (this.problem + text).slice(-500);
@@ -148,18 +148,11 @@ export class CodeAgent {
     this.cancelQuestions();
   }
 
-  /** With all that it has started. */
   end(): void {
     this.hasEnded = true;
     this.cancelQuestions();
     this.connection.close();
-    const { pid, exitCode, signalCode } = this.process;
-    if (!pid || exitCode !== null || signalCode !== null) return;
-    try {
-      process.kill(-pid);
-    } catch {
-      // It has gone by itself just now.
-    }
+    endCommand(this.process);
   }
 
   private get ready(): CodeEvent {
