@@ -12,9 +12,9 @@ export async function addToDesktop() {
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
   const [applications, types] = [join(data, 'applications'), join(data, 'mime')];
   const program = [process.execPath, join(root, 'scripts', 'start.mjs')].map(quote).join(' ');
-  // Written anew when the clone or its Node has moved.
+  // What boards tell whoever brings an agent to start in a terminal. Written anew when the clone or its Node has moved.
   const command = join(homedir(), '.local', 'bin', 'quazel-bridge');
-  if (write(command, bridge([process.execPath, join(root, 'scripts', 'bridge.mjs')]))) chmodSync(command, 0o755);
+  if (write(command, shellScript([process.execPath, join(root, 'scripts', 'bridge.mjs')]))) chmodSync(command, 0o755);
   const isNew = [
     write(join(applications, 'quazel.desktop'), entry(program)),
     write(join(types, 'packages', 'quazel.xml'), fileType),
@@ -27,8 +27,8 @@ export async function addToDesktop() {
   for (const [name, folder] of Object.entries(updates)) if (findProgram([name])) await run(name, [folder]);
 }
 
-/** What boards tell whoever brings an agent to start in a terminal. @param {string[]} program */
-const bridge = (program) => `#!/bin/sh
+/** Starts this program with what it is given. @param {string[]} program */
+export const shellScript = (program) => `#!/bin/sh
 exec ${program.map((path) => `'${path.replaceAll("'", `'\\''`)}'`).join(' ')} "$@"
 `;
 
@@ -61,10 +61,10 @@ const quote = (path) =>
     .replaceAll('\\', '\\\\')
     .replaceAll('%', '%%')}"`;
 
-/** True when the file was another one. @param {string} path @param {string} text */
-function write(path, text) {
-  if (existsSync(path) && readFileSync(path, 'utf8') === text) return false;
+/** True when the file was another one. @param {string} path @param {string | Buffer} content */
+export function write(path, content) {
+  if (existsSync(path) && readFileSync(path).equals(Buffer.from(content))) return false;
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, text);
+  writeFileSync(path, content);
   return true;
 }
