@@ -69,7 +69,7 @@ test('what is told says what lies on which section and below which heading, name
     await add('QZ_Kanban_ID', { ecoordinates: { x: 0, y: 900 } } as never),
   ];
   Object.defineProperty(all[4], 'getSaidContent', {
-    value: () => [{ title: 'Launch', dueDate: '2027-01-16T00:00:00.000Z', cards: [{ text: 'Invite', assignee: 'Ada' }] }],
+    value: () => [{ title: 'Launch', dueDate: '2027-01-16T00:00:00.000Z', cards: [{ text: 'Invite', assignee: 'Ada', since: '2026-12' }] }],
   });
   expect(wordsOf(all)).toBe(
     [
@@ -77,7 +77,7 @@ test('what is told says what lies on which section and below which heading, name
       '- Note: Late releases',
       'Text: Start',
       '- Note: Pairing',
-      'Kanban board: Launch, due date: 16 January 2027, Invite, assignee: Ada',
+      'Kanban board: Launch, due date: 16 January 2027, Invite, assignee: Ada, since: December 2026',
     ].join('\n'),
   );
 });

@@ -209,6 +209,8 @@ const inWords = (key: string) => key.replaceAll(/[_-]+|(?<=[a-z])(?=[A-Z])/g, ' 
 
 /** Nobody reads out "2027-01-16T00:00:00.000Z". */
 function readableDate(text: string): string {
+  if (/^\d{4}-(?:0[1-9]|1[0-2])$/.test(text))
+    return new Date(`${text}-15T12:00`).toLocaleDateString('en-GB', { month: 'long', year: 'numeric' });
   const [, day, time] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/.exec(text) ?? [];
   if (!day) return text;
   // A day without a time is the same everywhere.
