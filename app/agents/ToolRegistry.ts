@@ -99,7 +99,7 @@ export class ToolRegistry {
 
   sanitizeFlowData = sanitizeFlowData;
 
-  /** The tool for each thing that skills make. */
+  /** The tool for each thing that skills make. @public */
   buildRecipeToToolMap(): Record<string, string> {
     return Object.fromEntries(
       this.tools.flatMap(({ recipeOutputKeys = [], mcpToolName }) => recipeOutputKeys.map((key) => [key, mcpToolName])),

@@ -56,7 +56,7 @@ export class AuthFlow {
     }
   }
 
-  /** The access token, renewed when it has run out. */
+  /** The access token, renewed when it has run out. @public */
   async performWithFreshTokens(): Promise<string> {
     const configuration = this.knownConfiguration();
     if (!this.refreshToken) throw new Error('Missing refreshToken.');

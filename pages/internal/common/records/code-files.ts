@@ -9,7 +9,7 @@ const present = <Value>(first: Value) => new Field<Value>(first, (given) => give
 const someText = filled(text);
 const someDate = filled(null as Date | string | null);
 
-/** One file of generated code. */
+/** One file of generated code. @public */
 export class QZ_FileModeItem extends record({
   id: someText,
   name: filled(text, ''),
@@ -33,7 +33,7 @@ export class QZ_FileModeItem extends record({
   metadata: someText,
 }) {}
 
-/** One revision of such a file. */
+/** One revision of such a file. @public */
 export class QZ_FileModeRevisionItem extends record({
   id: someText,
   conv_id: someText,

@@ -4,7 +4,7 @@ import { Field, record, text } from './record.ts';
 /** Taken from the source only when it is an uploaded font. */
 const uploaded = <Value>(first: Value) => new Field<Value>(first, (given, source) => (source.isCustomFont ? given : first));
 
-/** A font that the project can use; `type` is the family name in text styles. */
+/** A font that the project can use; `type` is the family name in text styles. @public */
 export class QZ_Font extends record({
   type: text,
   id: text,

@@ -32,7 +32,7 @@ export function isPromptTooLong(prompt: string): boolean {
   return isTooLong;
 }
 
-/** Limits the prompt fields of the page, those of quick toolbars whenever one takes the focus. */
+/** Limits the prompt fields of the page, those of quick toolbars whenever one takes the focus. @public */
 export function applyAIPromptMaxLen(lifetime: AbortSignal): void {
   for (const id of ['qzModifyWithAIPrompt', 'qzAIToolImgPrompt', 'qzAIToolSourceUIFromURL']) limit(document.getElementById(id));
   const limitFocused = ({ target }: Event) => {

@@ -49,7 +49,7 @@ export function getCanvasBottomBar(): HTMLElement | undefined {
 /** What has taken the pill's place. */
 export const getDockedBar = (): HTMLElement | undefined => dockedBar;
 
-/** The look of the pill, for a bar that takes its place; `border` is the width of its edge. */
+/** The look of the pill, for a bar that takes its place; `border` is the width of its edge. @public */
 export function getCanvasBottomChrome(): { border: number; chrome: Record<string, string> } | undefined {
   const pill = getCanvasBottomPill() ?? pills()[0];
   if (!pill) return undefined;

@@ -62,7 +62,7 @@ export function sectionHasChildren(section: BoardComponent): boolean {
   return [...page.childComponents].some((other) => !other.HIDE && order.indexOf(other) > level && isInside(other, section, 5));
 }
 
-/** A design, as JSON text, in which the ids and library paths of assets have become addresses. */
+/** A design, as JSON text, in which the ids and library paths of assets have become addresses. @public */
 export function resolveProtoAssetURLs(design: string, frame?: Pick<BoardComponent, 'children'> | null): string {
   const components = [...withChildren(openPage()?.childComponents), ...withChildren(frame?.children)];
   const addresses = new Map(components.flatMap(assetsOf));
@@ -79,7 +79,7 @@ export function resolveProtoAssetURLs(design: string, frame?: Pick<BoardComponen
   }
 }
 
-/** What a component shows, as plain text. */
+/** What a component shows, as plain text. @public */
 export function extractComponentText({ element }: Pick<BoardComponent, 'element'>): string {
   // biome-ignore lint/performance/useDomNodeTextContent: only here do line breaks part the texts of blocks.
   return element.innerText.trim();

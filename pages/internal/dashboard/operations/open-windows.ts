@@ -19,7 +19,7 @@ export const openWindowsOperations = {
     }
   },
 
-  /** The first that has the project. */
+  /** The first that has the project. @public */
   async closeProjectWindow(projectid: string): Promise<void> {
     const open = await this.atelionController.projectController.clearnDrawingWindows();
     const found = open.find((window) => window.projectid === projectid);

@@ -84,7 +84,7 @@ export class AIToolsController {
     if (made.length > 0) await this.editor.saveProject();
   }
 
-  /** For the console of developers: copies what is selected as a model reads it. */
+  /** For the console of developers: copies what is selected as a model reads it. @public */
   async debug_modifyai(): Promise<void> {
     const { page, selectedItems } = this.editor;
     const components = page?.groupManager.componentsOf(this.editor.withContents(selectedItems)) ?? [];

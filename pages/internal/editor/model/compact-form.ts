@@ -225,7 +225,7 @@ export function createIdMappings(layout: Layout = {}): IdMappings {
 
 /** A copy with short ids. */
 export const compressIds = <L extends Layout>(layout: L | string, { short }: IdMappings): L => withIds(parsed(layout), short) as L;
-/** A copy with the ids of the board. One that the model has made up stays. */
+/** A copy with the ids of the board. One that the model has made up stays. @public */
 export const decompressIds = <L extends Layout>(layout: L | string, { long }: IdMappings): L => withIds(parsed(layout), long) as L;
 
 const parsed = (layout: unknown): unknown => (typeof layout === 'string' ? JSON.parse(layout) : layout);

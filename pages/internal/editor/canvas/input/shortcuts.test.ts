@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { EditorController } from '../EditorController.ts';
+import { canvasCommands, zoomCommands } from './canvas-commands.ts';
+import type { Command } from './command.ts';
 
 const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
 const others = ['<input type="checkbox">', '<button>', '<div id="qzclipboard" tabindex="0">'];
@@ -39,4 +41,10 @@ test('a key that is pressed as soon as the focus has left a field is heard', () 
   canvas.addEventListener('keydown', (event) => editor.pressKey(event), { once: true });
   canvas.dispatchEvent(new KeyboardEvent('keydown', { key: 'F9', ctrlKey: true }));
   expect(editor.shortcutsFlag).toBe(true);
+});
+
+test('each key belongs to one command of the canvas', () => {
+  const commands: readonly Command[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
+  const keys = commands.flatMap(({ keys = [] }) => keys);
+  expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
 });

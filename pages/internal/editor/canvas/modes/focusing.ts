@@ -14,7 +14,7 @@ export const focusingOperations = {
     (await this.use('focusController'))?.enter(component);
   },
 
-  /** In pixels, while something is in focus. */
+  /** In pixels, while something is in focus. @public */
   getFocusModeCompHeight(): number {
     return qz_main.focusController?.room.height ?? 0;
   },

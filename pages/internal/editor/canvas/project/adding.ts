@@ -91,7 +91,7 @@ export const addingOperations = {
     this.resizePage();
   },
 
-  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, and selects them. */
+  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, and selects them. @public */
   async addDBComponent(data: string, x: number, y: number): Promise<Owner[]> {
     const copy = await readCopy(data);
     return copy ? this.editManager.addCopies(copy, [{ dx: x, dy: y }]) : [];
@@ -119,7 +119,7 @@ export const addingOperations = {
     return { x: width < 100 ? width / 2 : 100, y: height < 100 ? height / 2 : 100 };
   },
 
-  /** Deletes what lies a second time at the same place: same kind, same corner. */
+  /** Deletes what lies a second time at the same place: same kind, same corner. @public */
   ddeup(): void {
     const taken = new Set<string>();
     const duplicates = (this.page?.childComponents.data ?? []).filter(({ NAME, x, y, joinedIds }) => {

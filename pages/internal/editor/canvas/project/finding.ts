@@ -16,7 +16,7 @@ export const findingOperations = {
     return this.page?.getComponentByCID(cid) ?? null;
   },
 
-  /** The one whose top left corner is nearest; of two the lower one. A picture of the page does not count what is hidden. */
+  /** The one whose top left corner is nearest; of two the lower one. A picture of the page does not count what is hidden. @public */
   findComponentClosestTo(x: number, y: number): (Box & { component: QZ_Component }) | null {
     const distance = (component: QZ_Component) => Math.hypot(component.x - x, component.y - y);
     const all = this.page?.childComponents.data.filter(({ HIDE }) => !(HIDE && this.RENDER)) ?? [];

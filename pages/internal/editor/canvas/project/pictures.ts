@@ -44,7 +44,7 @@ export const pictureOperations = {
     }
   },
 
-  /** Fills a page with a document of saved components, which may name the part that the picture is to show. */
+  /** Fills a page with a document of saved components, which may name the part that the picture is to show. @public */
   async loadPageCompLib(page: QZ_Page, text: string): Promise<void> {
     page.createPageData();
     Object.assign(page, { width: 100, height: 100, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' });

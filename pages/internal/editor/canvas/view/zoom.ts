@@ -134,7 +134,8 @@ export const zoomOperations = {
     const [across, down] = [(clientWidth - edge) / box.width, (clearHeight - edge) / box.height];
     const isLong = isPhone || down < Math.min(1, across) / 2;
     this.SCALE = Math.max(smallest, Math.floor(Math.min(most, across, isLong ? most : down) * 100) / 100);
-    Object.assign(this, { fitted: page, fittedScale: this.SCALE });
+    this.fitted = page;
+    this.fittedScale = this.SCALE;
     this.zoomPage();
     this.showBox(box);
   },

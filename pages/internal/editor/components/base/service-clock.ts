@@ -37,7 +37,9 @@ class Clock {
     }
     this.busy = false;
     if (!best) return;
-    Object.assign(this, best, { syncedAt: Date.now() });
+    this.offset = best.offset;
+    this.rtt = best.rtt;
+    this.syncedAt = Date.now();
     for (const tell of this.subs) {
       try {
         tell(this.offset);

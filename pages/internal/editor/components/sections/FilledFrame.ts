@@ -52,7 +52,7 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
     return compressForAI([...new Set(within)], { x, y: y + headingHeight });
   }
 
-  /** Grows or shrinks to its content. Its corner stays. */
+  /** Grows or shrinks to its content. Its corner stays. @public */
   fitFrameToChildren(): void {
     const { children } = this;
     if (children.length > 0)

@@ -26,6 +26,13 @@ const unclipped = { top: 0, right: 0, bottom: 0, left: 0 };
 type Edge = keyof typeof unclipped;
 const opposite = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' } as const;
 
+interface Look {
+  readonly layout: keyof typeof layouts;
+  readonly isSwapped: boolean;
+  readonly opacity: number;
+  readonly clipRect: typeof unclipped;
+}
+
 /** A suggested design beside the page as it is now, or over it. */
 export class ComparePageController {
   /** In the overlay the second lies on top. */
@@ -63,7 +70,7 @@ export class ComparePageController {
     this.dialog?.redraw();
   }
 
-  private change(values: object): void {
+  private change(values: Partial<Look>): void {
     Object.assign(this, values);
     this.dialog?.redraw();
   }

@@ -97,6 +97,7 @@ export class GridController {
     this.saveGrid(gridOf({ ...values, type: 'mesh' }), keepOpen);
   }
 
+  /** @public */
   save960(keepOpen: boolean, values: Partial<QZ_960Grid> = {}): void {
     this.saveGrid(gridOf({ ...values, type: '960' }), keepOpen);
   }

@@ -74,11 +74,14 @@ export class DrawController {
     if (!this.mode) return nothing;
     const tool = (eraseMode: boolean, STRAIGHT: boolean): Property<boolean> => ({
       value: this.eraseMode === eraseMode && this.STRAIGHT === STRAIGHT,
-      write: () => this.choose({ eraseMode, STRAIGHT }),
+      write: () => this.choose(eraseMode, STRAIGHT),
     });
     const setting = <Name extends 'lineColor' | 'lineThickness' | 'drawOpacity'>(name: Name): Property<this[Name]> => ({
       value: this[name],
-      write: (value) => this.choose({ [name]: value, eraseMode: false }),
+      write: (value) => {
+        this[name] = value;
+        this.choose(false);
+      },
     });
     return html`<div class="qz-float editor-pencil" id="qzContentDraw" role="toolbar" aria-label="Drawing">
       ${toggleButton('Pencil', tool(false, false), 'pencil')} ${toggleButton('Straight line', tool(false, true), 'line')}
@@ -92,8 +95,9 @@ export class DrawController {
     </div>`;
   }
 
-  private choose(settings: object): void {
-    Object.assign(this, settings);
+  private choose(eraseMode: boolean, STRAIGHT = this.STRAIGHT): void {
+    this.eraseMode = eraseMode;
+    this.STRAIGHT = STRAIGHT;
     this.editor.redraw();
   }
 

@@ -214,7 +214,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   }
 
   /** Puts a document in the place of the present one and changes what goes with it, as one undo step. */
-  private replace(document: Wireframe, values: object): void {
+  private replace(document: Wireframe, values: Partial<typeof wireframe>): void {
     QZ_ChangeManager.edit([this], () => {
       Object.assign(this, values);
       if (document.frame) this.takeSize({ width: document.frame.w, height: document.frame.h + TITLEBAR });
@@ -411,10 +411,12 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return aiData(this);
   }
 
+  /** @public */
   getScreenSize(): { readonly w: number; readonly h: number } {
     return screenSize(this);
   }
 
+  /** @public */
   getSizeConstraint(): string {
     return sizeConstraint(this);
   }
@@ -427,6 +429,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return conversionPrompt(this, prompt, toCompName);
   }
 
+  /** @public */
   getReferenceData(): { readonly wireframeReference: WireframePage; readonly width: number; readonly height: number } | undefined {
     const page = pageIn(this);
     const look = { theme: this.wireTheme, mode: this.wireMode, accent: this.wireAccent };

@@ -26,6 +26,7 @@ export class QZ_ConceptBuilderSidebarController {
     return readSidebarPersonas(this.editor.projectSections.get(sidebarSection));
   }
 
+  /** @public */
   getByCid(cid: string): QZ_AIConceptBuilder_ID | undefined {
     return this.live.get(cid);
   }

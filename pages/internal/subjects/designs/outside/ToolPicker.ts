@@ -121,7 +121,10 @@ export class ToolPicker {
   }
 
   async list(change: { source?: string; type?: string }): Promise<void> {
-    Object.assign(this, change, { items: [], isCut: false, room: portion });
+    Object.assign(this, change);
+    this.items = [];
+    this.isCut = false;
+    this.room = portion;
     this.ticked.clear();
     if (this.tool.sourcesOf && !this.source) return this.redraw();
     const listing = await this.ask(QZ_ThirdPartyManager.listItems(user, this.space.id, this.tool.id, this.source, this.type));

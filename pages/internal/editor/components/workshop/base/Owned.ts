@@ -30,6 +30,6 @@ export abstract class Owned extends Widget {
 
   private claim(): void {
     const ownerUserId = getCurrentUserId();
-    if (ownerUserId && 'ownerUserId' in this) Object.assign(this, { ownerUserId, ownerCid: this.eid });
+    if (ownerUserId && 'ownerUserId' in this) Object.assign(this, { ownerUserId, ownerCid: this.eid } satisfies typeof owned);
   }
 }

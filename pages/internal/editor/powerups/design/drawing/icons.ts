@@ -30,6 +30,7 @@ export const iconsReady = (): boolean => set.value !== undefined;
 export const getIcons = (): Promise<void> => set.get();
 export const loadIcons = (callback: () => void): void => set.load(callback);
 
+/** @public */
 export function setIcons(icons: IconSet): void {
   found = new Map();
   set.set(icons);

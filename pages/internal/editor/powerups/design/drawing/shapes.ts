@@ -330,6 +330,7 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
   cornerribbon: kind('Corner ribbon', shares('M 0.04 0 L 0.44 0 L 1 0.56 L 1 0.96 Z')),
 };
 
+/** @public */
 export const SHAPE_KEYS: readonly string[] = Object.keys(SHAPES);
 
 const blob: readonly Place[] = [

@@ -16,7 +16,7 @@ import { backdropOf, leastContrast, neededContrast } from '../themes/reading.ts'
 import type { Draft, Piece } from './builders.ts';
 import { libraryItem } from './catalogue.ts';
 
-/** The elements of a piece for this page, about a point of it; none for a key that no piece has. What fills a page lies where it was made for. */
+/** The elements of a piece for this page, about a point of it; none for a key that no piece has. What fills a page lies where it was made for. @public */
 export function libraryEls(key: string, page: DesignPage, at: Readonly<Point>): DesignElement[] {
   const piece = libraryItem(key);
   return piece ? elementsOf(piece, page, at) : [];

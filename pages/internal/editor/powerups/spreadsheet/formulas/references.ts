@@ -34,7 +34,7 @@ export function referencesIn(formula: string): Corners[] {
 /** The cells of each, as the formula shows them by colours. */
 export const parseFormulaRefGroups = (formula: string): string[][] => referencesIn(formula).map(([from, to]) => getCellRange(from, to));
 
-/** Each cell that a formula names, once. */
+/** Each cell that a formula names, once. @public */
 export const parseFormulaReferences = (formula: string): string[] => [...new Set(parseFormulaRefGroups(formula).flat())];
 
 /** The colour of a cell that lies in one of them; in several, that of the last. */

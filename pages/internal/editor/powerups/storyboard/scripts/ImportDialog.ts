@@ -35,6 +35,22 @@ interface Status {
   readonly isError?: boolean;
 }
 
+/** What somebody chooses, and what a reading finds. */
+interface Values {
+  readonly source?: keyof typeof sources;
+  readonly pasted?: string;
+  readonly sample?: string;
+  readonly content?: string;
+  readonly format?: keyof typeof formats;
+  readonly isFormatOfFile?: boolean;
+  readonly frameMode?: FrameMode;
+  readonly replace?: boolean;
+  readonly script?: Script | undefined;
+  readonly status?: Status | undefined;
+  readonly isReading?: boolean;
+  readonly typing?: number;
+}
+
 /** Asks for a script, and shows the frames in it. */
 export class ImportDialog {
   private source: keyof typeof sources = 'paste';
@@ -77,7 +93,7 @@ export class ImportDialog {
 
   private body(): TemplateResult {
     const { source, status, isReading, frameMode, format, replace } = this;
-    const set = (values: Pick<Partial<ImportDialog>, never> & object) => {
+    const set = (values: Values) => {
       Object.assign(this, values);
       void this.read();
     };
@@ -126,7 +142,7 @@ export class ImportDialog {
       ${hidden > 0 ? html`<li class="qz-quiet">+${hidden} more</li>` : nothing}</ol>`;
   }
 
-  private show(values: object): void {
+  private show(values: Values): void {
     Object.assign(this, values);
     this.dialog?.redraw();
   }

@@ -170,7 +170,7 @@ export function drawOver(document: Video, frame: Frame, prefix = 'v'): Moving<Fr
   );
 }
 
-/** What stands within an SVG to show the video at a time. */
+/** What stands within an SVG to show the video at a time. @public */
 export function frameInner(document: Video, time: number, options: SceneOptions = {}): Markup {
   const frame = frameAt(document, time);
   const { w, h } = sizeOf(document);

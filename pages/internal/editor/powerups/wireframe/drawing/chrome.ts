@@ -66,7 +66,7 @@ function drawBrowserBar({ w, theme, circle, rect, icon, line }: Pen, bar: number
 
 type Four<Value> = readonly [topLeft: Value, topRight: Value, bottomRight: Value, bottomLeft: Value];
 
-/** A box with four corners of their own. */
+/** A box with four corners of their own. @public */
 export const clipShape = (x: number, y: number, w: number, h: number, radii: Four<number>): ClipShape =>
   shapeOf({ x, y, w, h }, radii.map((r) => round(clamp(r, 0, Math.min(w, h) / 2))) as unknown as Four<Corner>);
 

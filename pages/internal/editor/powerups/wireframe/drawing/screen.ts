@@ -32,7 +32,7 @@ export interface RenderOptions extends PictureOptions {
 
 const titleBand = 28;
 
-/** The widgets of a screen, without its device. */
+/** The widgets of a screen, without its device. @public */
 export function nodesSvg(wireframe: Pick<Wireframe, 'nodes'> | undefined, spec: Look | undefined, options: ScreenOptions = {}): string {
   const defs = new Definitions(options.id);
   const theme = themeFor(spec, options);
