@@ -8,6 +8,7 @@ import { changeLines } from './lines.ts';
 import { Model } from './Model.ts';
 import { mapIn } from './map-in.ts';
 import { layOutPoster } from './poster.ts';
+import { pricesIn } from './prices-in.ts';
 import type { Line } from './writer.ts';
 import { contentOf, instructionsOf, writeContent, writers } from './writers.ts';
 
@@ -343,6 +344,14 @@ test.each([
   expect(codeIn(words)).toBe(code);
 });
 
+test.each([
+  ['Our café: espresso 2 €, flat white 3.20 € and cake $4. Open from 9', ['Espresso: 2 €', 'Flat white: 3.20 €', 'Cake: $4']],
+  ['Unsere Preise: Haarschnitt 25 EUR, Färben: 60 €', ['Haarschnitt: 25 EUR', 'Färben: 60 €']],
+  ['We have raised 5000 € for 12 schools, and 3 roofs', []],
+])('"%s" names the prices %j', (words, prices) => {
+  expect(pricesIn(words)).toEqual(prices);
+});
+
 test.each<[string, ReturnType<typeof mapIn>]>([
   ['A flyer for Spain', undefined],
   ['A roadmap for Spain', undefined],
@@ -523,6 +532,11 @@ test('of what a small model writes for a video stays what somebody can read, and
   const asked = video?.reply(answer, { asked: '', data: { userPrompt: 'Our fair, with a map of Spain and a QR code' } });
   const drawn = JSON.parse(String(asked?.generateddesign)).scenes.map(({ map, code }: DescribedScene) => map?.focus ?? code);
   expect(drawn).toEqual([undefined, ['ES'], undefined, '']);
+  const priced = video?.reply(answer, { asked: '', data: { userPrompt: 'Our fair: cake 2 €, tea 1 €' } });
+  expect(JSON.parse(String(priced?.generateddesign)).scenes.at(-2)).toMatchObject({
+    lines: ['Cake: 2 €', 'Tea: 1 €'],
+    say: 'Cake 2 €, Tea 1 €.',
+  });
 });
 
 interface ChangedVideo {

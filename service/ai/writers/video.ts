@@ -3,6 +3,7 @@ import { codeIn } from '../code-in.ts';
 import { illustrationFor } from '../illustration-for.ts';
 import { languageOf } from '../language.ts';
 import { mapIn } from '../map-in.ts';
+import { pricesIn } from '../prices-in.ts';
 import { changeVideo } from '../video/change-video.ts';
 import { lookOf } from '../video/colours.ts';
 import { type SceneDraft, tidyScene } from '../video/scene-draft.ts';
@@ -30,7 +31,7 @@ export default writer({
       { ...end, layout: 'end', lines: [end.line] },
     ];
     const said = String(data.userPrompt ?? words);
-    const scenes = withDrawn(described.map(tidyScene), codeIn(said), mapIn(said));
+    const scenes = withDrawn(withPrices(described.map(tidyScene), title, pricesIn(said)), codeIn(said), mapIn(said));
     const made = { title, w, h, look: lookOf(colours, brand), scenes, ...(!isSilent && { music }) };
     return { generateddesign: JSON.stringify(made), ...(isSilent && { isSilent }) };
   },
@@ -41,6 +42,14 @@ export default writer({
   },
   changes: { as: 'lines', read: linesOf, write: changeVideo },
 });
+
+/** A small model forgets the prices that it was told: they get a scene before the end, unless another one lists some. */
+function withPrices(scenes: readonly SceneDraft[], heading: string, lines: readonly string[]): SceneDraft[] {
+  const isTold = scenes.some((scene) => scene.lines.filter((line) => /\d\s?[€$£]|[€$£]\s?\d/.test(line)).length > 1);
+  if (lines.length === 0 || isTold) return [...scenes];
+  const say = `${lines.join(', ').replaceAll(':', '')}.`;
+  return [...scenes.slice(0, -1), { layout: 'points', heading, lines, say }, ...scenes.slice(-1)];
+}
 
 /** What the words of the user ask for and no model writes: a code at the end, and a map in the first scene that can show one. */
 function withDrawn(scenes: readonly SceneDraft[], code: SceneDraft['code'], map: SceneDraft['map']): SceneDraft[] {
