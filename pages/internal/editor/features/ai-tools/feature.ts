@@ -19,6 +19,20 @@ export const aiTools: Feature = {
     isOffered: ({ EDITOR }) => EDITOR && offersAI(),
     content: controller.draw((panels) => panels.panel()),
   },
+  commands: [
+    {
+      label: 'Create with AI',
+      icon: 'wand',
+      keys: ['/'],
+      // With others on the page, the key opens the chat beside the pointer.
+      get shownKey() {
+        return qz_main.rtc?.isShared ? '' : '/';
+      },
+      menu: 'page',
+      isOffered: offersAI,
+      run: (editor) => offersAI() && editor.openNavBar(panelId),
+    },
+  ],
   menus: {
     selection: (editor) => [convertItem(editor, editor.selectedItems)],
   },
