@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { connectTestClient } from '#service/connectTestClient.ts';
 
-/** The built application with a fresh profile, on its sign-in page. */
+/** The built application with a fresh profile, before anybody has signed in. */
 export async function startProgram() {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
   const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0' };
@@ -33,7 +33,7 @@ async function findPage(program: ChildProcess, profile: string) {
     const connection = port ? await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true }) : undefined;
     const page = connection?.contexts().flatMap((context) => context.pages())[0];
     if (page) {
-      await page.waitForURL('**/signin.html*');
+      await page.waitForURL(/\/sign(in|up)\.html/);
       return page;
     }
     await connection?.close();
