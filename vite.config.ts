@@ -2,9 +2,12 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig, runnerImport } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
+import { runsAhead } from './scripts/runs-ahead.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
+/** Asks the service for what an editor window will show. */
+const asking = join(folder, 'internal/editor/main/asked-ahead.ts');
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 
 /** Builds every page of `pages/`. */
@@ -13,6 +16,7 @@ export default defineConfig({
   base: './',
   plugins: [
     drawingData(),
+    runsAhead(asking),
     {
       name: 'widgets-for-agents',
       async generateBundle() {
@@ -47,7 +51,7 @@ export default defineConfig({
       output: {
         // Saved pages hold the class names of components.
         keepNames: true,
-        codeSplitting: { groups: [{ name: startChunks(pages), includeDependenciesRecursively: false }] },
+        codeSplitting: { groups: [{ name: startChunks([...pages, asking]), includeDependenciesRecursively: false }] },
       },
       checks: { bundlerTimings: false },
     },

@@ -9,7 +9,7 @@ const leastSource = 20_000;
  * hundred files, one for each set of features that share a piece, and asking for them takes longer than running them.
  * Modules share a file when the same pages start with them and the same pages can come to use them. Where that would be a small
  * file, shared code joins that of a few more pages, so a page runs next to nothing that it has no use for.
- * @param {string[]} pages the paths of their HTML files
+ * @param {string[]} pages the paths of their HTML files, and of modules that have a script of their own
  * @returns {(id: string, graph: import('vite').Rolldown.ChunkingContext) => string | undefined}
  */
 export function startChunks(pages) {

@@ -58,8 +58,8 @@ export const QZ_ProjectManager = {
   listDefaultProjects: call({ user }, { start: count }, { length: count }, { search: text }, { label: text.optional() }).answers<
     ProjectRecord[]
   >(),
-  /** The project with its XML. */
-  getProjectInfoData: call({ company }, { projectId }).answers<OpenProjectRecord>(),
+  /** The project with its XML. Given a `pageId`, that page comes along, and with an empty one the first. */
+  getProjectInfoData: call({ company }, { projectId }, { pageId: text.optional() }).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),

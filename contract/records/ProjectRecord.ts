@@ -1,4 +1,5 @@
 import type { Unsaved } from '../rooms/edits.ts';
+import type { OpenPageRecord } from './PageRecord.ts';
 import type { SharePermRecord } from './SharingRecord.ts';
 
 /** Of a project or workspace, in characters. */
@@ -65,4 +66,6 @@ export interface OpenProjectRecord extends ProjectRecord {
   takesPictures?: boolean;
   /** Opens the applications of the project for this window, for a time. */
   frameKey?: string;
+  /** The page that was asked for with the project. */
+  page?: OpenPageRecord | null;
 }

@@ -5,6 +5,7 @@ import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '..
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readSiteMap } from '../sharing/site-map.ts';
+import { openPage } from './pages.ts';
 
 export default {
   calls: {
@@ -18,13 +19,19 @@ export default {
         service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
-        ({ service, user }, project) => ({
-          ...service.projects.open(project),
-          frameKey: service.use(FrameKeys).give(project.id, user.username),
-          isdeleted: service.projects.isInTrash(project),
-          unsaved: service.edits.unsaved(project.id, ''),
-          takesPictures: true,
-        }),
+        (caller, project, { pageId }) => {
+          const { service, user } = caller;
+          const opened = service.projects.open(project);
+          const eid = pageId || (pageId === '' && readSiteMap(opened.data).keys().next().value);
+          return {
+            ...opened,
+            frameKey: service.use(FrameKeys).give(project.id, user.username),
+            isdeleted: service.projects.isInTrash(project),
+            unsaved: service.edits.unsaved(project.id, ''),
+            takesPictures: true,
+            ...(eid && { page: openPage(caller, project, eid) }),
+          };
+        },
         (service, project, _given, cookies) => ({
           ...service.projects.open(project),
           frameKey: service.use(FrameKeys).give(project.id, null, cookies),

@@ -1,5 +1,7 @@
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -17,33 +19,7 @@ export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
-        (caller, project, { eid, revisionId }) => {
-          const { service } = caller;
-          const { pages } = service;
-          if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
-          const page = pages.find(project, eid);
-          const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
-          if (revision === undefined) return null;
-          // Somebody may vote on it soon, and that is checked at once. A text that cannot be read is refused then.
-          const votes = service.use(VoteGuard);
-          if (page) votes.readAhead(page.data).catch(() => {});
-          const unsaved = service.edits.unsaved(project.id, eid);
-          if (!page && !revision && unsaved.edits.length === 0) return null;
-          const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];
-          const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
-          const record = {
-            ...unsavedPage,
-            updateDate: new Date(0),
-            deletedBy: null,
-            deleteDate: null,
-            ...page,
-            updatedBy: writer,
-            unsaved,
-          };
-          return revision
-            ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
-            : record;
-        },
+        (caller, project, { eid, revisionId }) => openPage(caller, project, eid, revisionId),
         ({ pages }, project, { eid }) => {
           const page = pages.find(project, eid);
           return page && { ...page, data: pageForVisitors(project, page.data) };
@@ -83,6 +59,35 @@ export default {
 
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
+
+/** With what its editors have done since it was saved, or as it was in a revision. */
+export function openPage(caller: Caller, project: ProjectRecord, eid: string, revisionId: string | null = null): OpenPageRecord | null {
+  const { service } = caller;
+  const { pages } = service;
+  if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
+  const page = pages.find(project, eid);
+  const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
+  if (revision === undefined) return null;
+  // Somebody may vote on it soon, and that is checked at once. A text that cannot be read is refused then.
+  const votes = service.use(VoteGuard);
+  if (page) votes.readAhead(page.data).catch(() => {});
+  const unsaved = service.edits.unsaved(project.id, eid);
+  if (!page && !revision && unsaved.edits.length === 0) return null;
+  const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];
+  const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
+  const record = {
+    ...unsavedPage,
+    updateDate: new Date(0),
+    deletedBy: null,
+    deleteDate: null,
+    ...page,
+    updatedBy: writer,
+    unsaved,
+  };
+  return revision
+    ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
+    : record;
+}
 
 /** Its pictures and attachments go with a page; triggers take what other tables hold of it. */
 function deleteForever(service: Service, project: ProjectRecord, pages: { eid: string }[]): void {

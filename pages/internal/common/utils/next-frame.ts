@@ -27,3 +27,11 @@ function doWhatIsDue(): void {
     }
   }
 }
+
+/** Resolves when the next frame is painted, for what nobody waits for; also where a window that nobody sees paints none. */
+export function afterPaint(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    setTimeout(resolve, 500);
+  });
+}

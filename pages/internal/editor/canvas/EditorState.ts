@@ -108,6 +108,8 @@ export class EditorState {
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */
   pageloaded = false;
+  /** Until the first page is painted, the panels beside it load nothing. */
+  hasShownPage = false;
 
   /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
   loadingProblem = '';

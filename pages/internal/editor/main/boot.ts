@@ -1,14 +1,12 @@
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { readStart } from '#contract/ai/start-prompt.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
-import { checkWindowKey } from '#subjects/account/window-key.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
+import { askedAhead } from './asked-ahead.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
 /**
@@ -23,22 +21,20 @@ export async function boot(main: EditorMain): Promise<void> {
 
   startWindow();
   const given = new URLSearchParams(location.search);
-  const user = await shell.signedInUser();
-  if (user) QZ_UserSession.setUser(user as never);
+  const asked = await askedAhead;
   main.WORKSPACE_WINDOW = given.get('workspace') === 'true';
   qz_main.NEWPROJECT = given.get('newproject') === 'true';
 
-  if (given.has('file') || given.has('new')) await openFile(main, given);
-  else {
-    const admit = async () => {
-      const start = readStart(await checkWindowKey());
-      if (start?.template === undefined) main.AIMODESHOT = start;
-      else main.IMPORTTEMPLATE = start.template;
-    };
-    const store = new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', admit);
-    await store.ask();
-    await main.onLoadInterface(store);
-  }
+  if (!asked) return openFile(main, given);
+  const project = asked.start.then((answer) => {
+    const start = readStart(answer);
+    if (start?.template === undefined) main.AIMODESHOT = start;
+    else main.IMPORTTEMPLATE = start.template;
+    return asked.project;
+  });
+  // An answer that comes at once is drawn with the window, and not after it.
+  await Promise.race([project.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 100))]);
+  await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', project, asked.drafts));
 }
 
 async function openFile(main: EditorMain, given: URLSearchParams): Promise<void> {

@@ -77,6 +77,7 @@ test('the keyboard goes onto the canvas without scrolling it, to a shape, to its
   const { holder } = editor.canvas;
   const place = () => [holder.scrollLeft, holder.scrollTop];
   const before = place();
+  await expect.element(button('Hide sidebar')).toBeVisible();
   await button('Hide sidebar').element().focus();
   for (let step = 0; step < 40 && document.activeElement?.id !== 'qzclipboard'; step++) await userEvent.tab();
   expect([document.activeElement?.id, ...place()]).toEqual(['qzclipboard', ...before]);

@@ -25,12 +25,14 @@ export class Drafts {
     readonly folder: FileSystemDirectoryHandle,
     /** What an earlier window has left behind, by page. Nobody asks for what this one puts aside. */
     readonly left: Map<string, Draft>,
+    /** Leaves the drafts to another window: this one will put nothing aside. */
+    readonly release: () => void,
   ) {
     for (const eid of left.keys()) this.#kept.set(eid, '');
   }
 
-  static async in(folder: FileSystemDirectoryHandle): Promise<Drafts> {
-    return new Drafts(folder, new Map((await readAll(folder)).map((draft) => [draft.eid, draft])));
+  static async in(folder: FileSystemDirectoryHandle, release: () => void): Promise<Drafts> {
+    return new Drafts(folder, new Map((await readAll(folder)).map((draft) => [draft.eid, draft])), release);
   }
 
   /** The pages of which something lies there. */
@@ -79,8 +81,8 @@ export class Drafts {
 /** Null while another window has the same project: that one keeps the drafts. With `waits`, answers when it has closed. */
 export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
   const name = encodeURIComponent(`${username} ${projectId}`);
-  if (!(await hold(`drafts of ${name}`, waits))) return null;
-  return Drafts.in(await (await draftFolders()).getDirectoryHandle(name, { create: true }));
+  const release = await hold(`drafts of ${name}`, waits);
+  return release && Drafts.in(await (await draftFolders()).getDirectoryHandle(name, { create: true }), release);
 }
 
 export async function digest(text: string): Promise<string> {
@@ -100,12 +102,12 @@ async function readAll(folder: FileSystemDirectoryHandle): Promise<Draft[]> {
 /** No id of a page becomes a single percent sign. */
 const fileName = (eid: string) => encodeURIComponent(eid) || '%';
 
-/** Takes a lock for as long as the window lives. */
-function hold(name: string, waits: boolean): Promise<boolean> {
+/** Takes a lock, and answers what gives it back before the window closes; null when another window has it. */
+function hold(name: string, waits: boolean): Promise<(() => void) | null> {
   return new Promise((answer) => {
     void navigator.locks.request(name, { ifAvailable: !waits }, (lock) => {
-      answer(lock !== null);
-      return lock && new Promise(() => {});
+      if (lock) return new Promise<void>((release) => answer(release));
+      answer(null);
     });
   });
 }

@@ -5,12 +5,15 @@ import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { Unsaved } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { Drafts } from './Drafts.ts';
 import type { ProjectFiles } from './ProjectFiles.ts';
 
 /** Where the open project is kept: with the service, or in a file of this machine. A failed call rejects. */
 export interface ProjectStore {
   readonly files: ProjectFiles;
   readonly document: DocumentStore;
+  /** What lies on this machine of the project, where somebody has opened it ahead. */
+  readonly drafts?: Promise<Drafts | null> | undefined;
   /** The project with its XML in `data`. */
   open(): Promise<QZ_Project>;
   saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;

@@ -6,8 +6,10 @@ import { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { uploadFile } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import { compress } from '#common/utils/compressed.ts';
+import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { SavedPosition } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { Drafts } from './Drafts.ts';
 import type { DeletedPage, DocumentStore, ProjectStore, Revisions, StoredPage } from './ProjectStore.ts';
 import { ServiceFiles } from './ServiceFiles.ts';
 
@@ -38,34 +40,27 @@ export class ServiceStore implements ProjectStore {
   readonly files = new ServiceFiles(this);
 
   private takesPictures = false;
-  private asked: ReturnType<ServiceStore['fetchProject']> | undefined;
+  /** The page that came with the project. */
+  private ahead: StoredPage | null | undefined;
 
   constructor(
     readonly id: string,
     readonly company: string,
-    /** Rejects when the window may not open the project. */
-    private admit?: () => Promise<unknown>,
-  ) {}
-
-  /** Asks for the project ahead of `open`. Resolves once the question is on its way, so that the service answers while the window is drawn. */
-  async ask(): Promise<void> {
-    this.asked = this.fetchProject();
+    /** The project, asked for ahead of `open`; it rejects when the window may not open it. */
+    private asked?: Promise<OpenProjectRecord>,
+    readonly drafts?: Promise<Drafts | null>,
+  ) {
     // It is told to whoever opens the project.
-    this.asked.catch(() => {});
+    asked?.catch(() => {});
   }
 
   async open(): Promise<QZ_Project> {
-    const { asked = this.fetchProject() } = this;
+    const answer = await (this.asked ?? QZ_ProjectManager.getProjectInfoData(this.company, this.id));
     this.asked = undefined;
-    const [, answer] = await asked;
-    this.admit = undefined;
+    this.ahead = answer.page;
     this.takesPictures = answer.takesPictures ?? false;
     keepFrameKey(answer.frameKey);
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
-  }
-
-  private fetchProject() {
-    return Promise.all([this.admit?.(), QZ_ProjectManager.getProjectInfoData(this.company, this.id)]);
   }
 
   get drawsPages(): boolean {
@@ -79,8 +74,11 @@ export class ServiceStore implements ProjectStore {
     if (position) qz_main.rtc?.noteSaved('', position);
   }
 
-  loadPage(eid: string): Promise<StoredPage | null> {
+  async loadPage(eid: string): Promise<StoredPage | null> {
     qz_main.rtc?.expectPage(eid);
+    const { ahead } = this;
+    this.ahead = undefined;
+    if (ahead?.eid === eid) return ahead;
     return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, null);
   }
 

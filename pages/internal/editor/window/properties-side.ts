@@ -35,10 +35,10 @@ function properties(editor: EditorController): unknown {
   return isWanted ? lastSetting?.element : undefined;
 }
 
-/** Until the page is open, only its place is kept. */
+/** Until the page shows, only its place is kept. */
 function pagePanel(editor: EditorController): unknown {
-  const { page } = editor;
-  if (!page) return html`<div class="editor-settings"></div>`;
+  const { page, hasShownPage } = editor;
+  if (!page || !hasShownPage) return html`<div class="editor-settings"></div>`;
   // A page that is drawn beside the project has no settings.
   const content = qz_main.SUGGESTMODE
     ? html`<p class="qz-quiet editor-settings-note">Select something to change it here.</p>`

@@ -7,7 +7,7 @@ import type { SidePanel } from '../features/Feature.ts';
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
   const panels = editor.sidePanels;
-  const isShown = editor.sidebarShow && editor.projectObj;
+  const isShown = editor.sidebarShow && editor.hasShownPage;
   const open = isShown ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
   const part = editor.partsAt('leftSide').find((part) => part && part !== nothing);
   const toggle = (panel: SidePanel) => (panel === open && !part ? editor.hideNavBar() : editor.openNavBar(panel.id));
@@ -22,9 +22,9 @@ export function sideRail(editor: EditorController): TemplateResult {
   </aside>`;
 }
 
-/** The project decides which panels there are: until it is open the place stays empty, and loads nothing. */
-const placeOfPanel = ({ sidebarShow, isSideFloating, projectObj }: EditorController) =>
-  sidebarShow && !isSideFloating && !projectObj ? html`<section class="qz-rail-panel"></section>` : nothing;
+/** The page comes first: until it shows the place stays empty, and loads nothing. */
+const placeOfPanel = ({ sidebarShow, isSideFloating, hasShownPage }: EditorController) =>
+  sidebarShow && !isSideFloating && !hasShownPage ? html`<section class="qz-rail-panel"></section>` : nothing;
 
 function panelOf({ title, tools, content }: SidePanel, editor: EditorController): TemplateResult {
   return html`<section class="qz-rail-panel" id="qzNavBarContent" aria-label=${title}>

@@ -1,3 +1,4 @@
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -95,6 +96,13 @@ export const loadingOperations = {
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
     }
+    this.redraw();
+    if (!this.hasShownPage) void afterPaint().then(() => this.openPanels());
+  },
+
+  /** The first page shows, or could not come: now the panels beside it may load. */
+  openPanels(): void {
+    this.hasShownPage = true;
     this.redraw();
   },
 

@@ -14,9 +14,13 @@ const outdated = new WeakMap<QZ_Page, Draft>();
 export const recoveringOperations = {
   /** Another window of the user with the same project keeps the drafts until it closes. */
   async takeDrafts(projectId: string): Promise<void> {
-    if (!this.EDITOR || qz_main.FILEMODE) return;
+    const ahead = this.store?.drafts;
+    if (!this.EDITOR || qz_main.FILEMODE) {
+      void ahead?.then((drafts) => drafts?.release());
+      return;
+    }
     const { username } = QZ_UserSession.getUser();
-    this.drafts = await openDrafts(username, projectId);
+    this.drafts = await (ahead ?? openDrafts(username, projectId));
     if (this.drafts) return;
     void openDrafts(username, projectId, true).then((drafts) => {
       this.drafts = drafts;

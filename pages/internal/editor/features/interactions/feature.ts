@@ -1,3 +1,4 @@
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -8,6 +9,7 @@ export const interactions: Feature = {
   controller,
   async start(editor) {
     if (!editor.EDITOR) return;
+    await afterPaint();
     const { LinkMarks } = await import('./LinkMarks.ts');
     if (!editor.lifetime.aborted) qz_main.linkMarks = new LinkMarks(editor);
   },

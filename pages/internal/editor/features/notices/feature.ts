@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { Feature } from '../Feature.ts';
 
 /** The window's notice channel, and what it hears there of its own project. */
@@ -13,6 +14,7 @@ export const notices: Feature = {
     },
   },
   async start(editor) {
+    await afterPaint();
     if (qz_main.rtc) await (await import('./follow-project.ts')).followProject(editor);
   },
 };

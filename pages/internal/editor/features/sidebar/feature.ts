@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
@@ -18,7 +19,11 @@ const controller = new Lazy(
 );
 
 const takeLive = controller.run((sidebar, data: LiveNotice) => sidebar.live.onLiveMeeting(data));
-const onLiveMeeting = (data: LiveNotice) => QZ_WorkspaceSidebar.isActive() && takeLive(data);
+/** Told as soon as the window joins its room, when the board may still have to be painted. */
+const onLiveMeeting = async (data: LiveNotice) => {
+  await afterPaint();
+  if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
+};
 
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {

@@ -28,7 +28,8 @@ export function paintHandoff(): boolean {
   const copy = document.body.firstElementChild as HTMLElement;
   copy.inert = true;
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
-  if (handoff.scroll) copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
+  // With the next frame: now the browser would lay out the window that is still to be filled.
+  if (handoff.scroll) requestAnimationFrame(() => copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll));
   return true;
 }
 

@@ -21,8 +21,10 @@ export const openingOperations = {
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
-    if (mayBeDouble) this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
-    else void this.openRow(project, shiftKey);
+    if (!mayBeDouble) return void this.openRow(project, shiftKey);
+    this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
+    // The board need not be saved only then.
+    if (this.editor.isUnsaved) void this.editor.saveProject();
   },
 
   startRename(gid: string, project: SlimProject): void {

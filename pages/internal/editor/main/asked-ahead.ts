@@ -1,0 +1,37 @@
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { isInApplication, shell } from '#common/shell.ts';
+import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { checkWindowKey } from '#subjects/account/window-key.ts';
+import { addressPart } from '../canvas/view/address.ts';
+import { type Drafts, openDrafts } from '../store/Drafts.ts';
+
+interface Asked {
+  /** What the key of the window says that it begins with. */
+  start: Promise<string>;
+  /** Rejects when this window may not open the project. */
+  project: Promise<OpenProjectRecord>;
+  drafts: Promise<Drafts | null>;
+}
+
+/**
+ * What the window is opened for. The build runs this file by itself and before all others, so the service answers while they load.
+ * Resolves once the question is on its way, with nothing for a window that shows no project of the service.
+ */
+export const askedAhead: Promise<Asked | undefined> = isInApplication ? ask() : Promise.resolve(undefined);
+// Whoever needs it hears of a failure.
+askedAhead.catch(() => {});
+
+async function ask(): Promise<Asked | undefined> {
+  const user = await shell.signedInUser();
+  if (user) QZ_UserSession.setUser(user as never);
+  const given = new URLSearchParams(location.search);
+  if (given.has('file') || given.has('new')) return undefined;
+  const start = checkWindowKey();
+  const id = given.get('project') ?? '';
+  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? '');
+  const project = start.then(() => answer);
+  const drafts = openDrafts(QZ_UserSession.getUser().username, id);
+  for (const asked of [answer, project, drafts]) asked.catch(() => {});
+  return { start, project, drafts };
+}
