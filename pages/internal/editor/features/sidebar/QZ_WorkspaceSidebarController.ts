@@ -18,6 +18,7 @@ import { openingOperations } from './operations/opening.ts';
 import { spaceOperations } from './operations/spaces.ts';
 import { SidebarAlerts } from './SidebarAlerts.ts';
 import { SidebarState } from './SidebarState.ts';
+import { RowSight } from './view/RowSight.ts';
 import { sidebarView } from './view/sidebar-view.ts';
 
 declare global {
@@ -42,6 +43,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   readonly live: LiveMeetings = new LiveMeetings(this);
   readonly whatsNew: WhatsNew = new WhatsNew(this.editor);
 
+  readonly sight: RowSight = new RowSight(this.element);
+
   private readonly drawDue = () => this.renderNow();
   private hasConnected = false;
   /** What the sidebar last showed of the editor. */
@@ -63,6 +66,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.list.scrollTop = this.state.scroll;
     this.activeRevealed = false;
     this.revealRows();
+    this.fillRows();
+    this.element.addEventListener('scroll', () => this.sight.isFilled || this.redraw(), { capture: true, passive: true, signal: lifetime });
     this.followCanvas();
     addEventListener('storage', () => this.redraw(), { signal: lifetime });
     lifetime.addEventListener('abort', () => this.destroy());
@@ -99,6 +104,12 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     notInNextFrame(this.drawDue);
     render(sidebarView(this), this.element);
     this.revealRows();
+    this.fillRows();
+  }
+
+  /** The row that has come into sight may lie far from those that were near it. */
+  private fillRows(): void {
+    if (!this.sight.isFilled) render(sidebarView(this), this.element);
   }
 
   /** The part that scrolls. */

@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
+import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
-import { rows, startTyping } from '#common/templates.ts';
+import { startTyping } from '#common/templates.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
@@ -10,13 +11,20 @@ import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSi
 import type { SlimProject } from '../records.ts';
 import { openIconPicker, openItemMenu, openSpaceMenu } from './menus.ts';
 import { rowIcon } from './project-icons.ts';
+import type { Entry } from './RowSight.ts';
 
-export function group(sidebar: Sidebar, view: GroupView): TemplateResult {
+/** The entries are its rows, of which a long list leaves some out. */
+export function group(sidebar: Sidebar, view: GroupView, entries: readonly Entry<SlimProject>[]): TemplateResult {
   const { gid, items, expanded, loading } = view;
   const [first] = items;
   const isImporting = sidebar.importing === gid;
-  const drawn = rows(items, (project) => itemRow(sidebar, gid, project));
-  const reorder = (from: number, to: number) => void sidebar.reorderProject(gid, from, to);
+  const drawn = repeat(
+    entries,
+    (entry) => ('row' in entry ? entry.row.id : entry.index),
+    (entry) => ('row' in entry ? itemRow(sidebar, gid, entry.row) : html`<div style="height: ${entry.height}px"></div>`),
+  );
+  const placeOf = (at: number) => entries[at]?.index ?? 0;
+  const reorder = (from: number, to: number) => void sidebar.reorderProject(gid, placeOf(from), placeOf(to));
   const canSort = first && !sidebar.query && sidebar.listing.rowContext(gid, first).canSort;
   return html`<section class="qzWSGroup">
     ${groupHead(sidebar, view)}

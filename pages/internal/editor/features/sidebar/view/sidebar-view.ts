@@ -16,15 +16,18 @@ import { openFileMenu } from './menus.ts';
 export function sidebarView(sidebar: Sidebar): TemplateResult {
   const { listing, query } = sidebar;
   const views = (gids: string[]) => gids.flatMap((gid) => listing.groupContext(gid, query) ?? []);
-  const draw = (groups: GroupView[]) =>
-    repeat(
-      groups,
-      ({ gid }) => gid,
-      (view) => group(sidebar, view),
+  const draw = (groups: GroupView[]) => {
+    const drawn = groups.map((view) => ({ view, entries: sidebar.sight.entriesOf(view) }));
+    return repeat(
+      drawn,
+      ({ view }) => view.gid,
+      ({ view, entries }) => group(sidebar, view, entries),
     );
+  };
   // A search finds each board once, at its home. Nobody needs empty favourites.
   const lists = query ? [] : ['recents', ...(listing.state.items.favorites?.length ? ['favorites'] : [])];
   const [own, spaces, trash] = [views([...lists, 'private']), views([...listing.spaceGroups, 'default']), trashGroup(sidebar)];
+  sidebar.sight.begin([...own, ...spaces], [sidebar.openId, sidebar.opening, sidebar.revealTarget?.id]);
   const isUnmatched = own.length + spaces.length === 0 && trash === nothing;
   return html`<div class="qzWSInner" @keydown=${(event: KeyboardEvent) => useKey(sidebar, event)}>
     <div class="qz-side-tools qz-line">

@@ -1,0 +1,69 @@
+import type { GroupView } from '../Listing.ts';
+import type { SlimProject } from '../records.ts';
+
+/** Of a row, or of the head of a group, with the room below it: `sidebar.css`. */
+const rowHeight = 29;
+/** So far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
+const margin = 1200;
+/** A list that is no longer than this is drawn as a whole. */
+const fewRows = 200;
+
+/** A row, or so many that are left out; with the place of the first among all of its group. */
+export type Entry<Row> = { readonly index: number } & ({ readonly row: Row } | { readonly height: number });
+
+/** Which rows of the sidebar lie near the view. Of thousands only these exist, and a gap keeps the place of those between them. */
+export class RowSight {
+  private from = 0;
+  private to = Number.POSITIVE_INFINITY;
+  /** Where the next group begins. */
+  private next = 0;
+  /** The row with the focus, or with an open menu. */
+  private held = '';
+  private wanted: readonly (string | undefined)[] = [];
+
+  constructor(private readonly element: HTMLElement) {}
+
+  /** Call it before the groups are drawn, from the top. Rows with a `wanted` id are there wherever they lie. */
+  begin(groups: readonly GroupView[], wanted: readonly (string | undefined)[]): void {
+    const { scrollTop, clientHeight } = this.list;
+    const isLong = groups.reduce((count, { items }) => count + items.length, 0) > fewRows;
+    this.from = isLong ? scrollTop - margin : 0;
+    this.to = isLong ? scrollTop + (clientHeight || innerHeight) + margin : Number.POSITIVE_INFINITY;
+    this.next = 0;
+    this.wanted = wanted;
+    const held = isLong && this.element.querySelector<HTMLElement>('.qzWSItem:is(:focus-within, :has([aria-expanded="true"]))');
+    this.held = held ? `${held.dataset.gid} ${held.dataset.id}` : '';
+  }
+
+  entriesOf({ gid, items }: GroupView): Entry<SlimProject>[] {
+    const top = this.next + rowHeight;
+    this.next = top + items.length * rowHeight;
+    const entries: Entry<SlimProject>[] = [];
+    let left = 0;
+    for (const [index, row] of items.entries()) {
+      if (this.isDrawn(gid, row.id, index, top + index * rowHeight)) {
+        if (left > 0) entries.push({ index: index - left, height: left * rowHeight });
+        entries.push({ index, row });
+        left = 0;
+      } else left += 1;
+    }
+    if (left > 0) entries.push({ index: items.length - left, height: left * rowHeight });
+    return entries;
+  }
+
+  /** The first one always is: Enter in the search opens it. */
+  private isDrawn(gid: string, id: string, index: number, place: number): boolean {
+    return index === 0 || (place >= this.from && place <= this.to) || this.wanted.includes(id) || this.held === `${gid} ${id}`;
+  }
+
+  /** False when the view has come near rows that are left out. */
+  get isFilled(): boolean {
+    const { scrollTop, clientHeight, scrollHeight } = this.list;
+    const [top, bottom] = [Math.max(0, scrollTop - margin / 2), Math.min(scrollHeight, scrollTop + clientHeight + margin / 2)];
+    return top >= this.from && bottom <= this.to;
+  }
+
+  private get list(): Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'> {
+    return this.element.querySelector('.qzWSBody') ?? { scrollTop: 0, clientHeight: 0, scrollHeight: 0 };
+  }
+}
