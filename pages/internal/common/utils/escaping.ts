@@ -19,6 +19,7 @@ export function htmlspecialchars_reverse<Value>(text: Value): Value | string {
 
 /** The text that a page would show for `text`, whose character references it resolves; tags stay as they are. */
 export function htmlDecode(text: string): string {
+  if (!text.includes('&')) return text;
   const element = document.createElement('span');
   element.innerHTML = text.replaceAll('<', '&lt;');
   return element.textContent;

@@ -87,6 +87,8 @@ export const fetchingOperations = {
   searchFor(text: string): void {
     const isPasted = text.length > this.search.length + 1;
     this.search = isPasted && this.followAddress(text) ? '' : text;
+    // Enter opens the first match, so that is in sight.
+    if (this.query) this.list.scrollTop = 0;
     this.fetchMissing();
     this.redraw();
   },
