@@ -14,7 +14,7 @@ import { isWebAddress, NodePanel } from './NodePanel.ts';
 import type { QZ_Node } from './QZ_Node.ts';
 import { SitemapTree, withAllBeneath } from './SitemapTree.ts';
 import { SitemapView } from './SitemapView.ts';
-import { writeSitemap } from './sitemap-xml.ts';
+import { sitemapOf } from './sitemap-xml.ts';
 
 /** The pages of the project as a tree diagram, `pageController.sitemapController`. */
 export class SitemapController extends SitemapTree {
@@ -45,7 +45,7 @@ export class SitemapController extends SitemapTree {
   setSiteMapView(folded: ReadonlySet<string> = new Set()): void {
     const { id = '', title = '' } = this.pages.editor.projectObj ?? {};
     this.readonly = true;
-    this.parseXML(writeSitemap({ id, title }, QZ_PagePool.getPageMapCollection()));
+    this.rootnode = sitemapOf({ id, title }, QZ_PagePool.getPageMapCollection());
     for (const node of withAllBeneath(this.rootnode)) {
       const { url = '', icon = '' } = this.nodeData?.get(node.id) ?? {};
       Object.assign(node, { url, icon });

@@ -9,13 +9,15 @@ import { GenerateXML, parseXML } from './sitemap-xml.ts';
 export abstract class SitemapTree {
   rootnode = new QZ_Node();
   readonly = false;
-  /** The tree as text. */
-  sitemapData = '';
 
   abstract redrawTree(): void;
 
+  /** The tree as text. */
+  get sitemapData(): string {
+    return `<sitemap size='medium'>${GenerateXML(this.rootnode)}</sitemap>`;
+  }
+
   parseXML(text: string): void {
-    this.sitemapData = text;
     this.rootnode = parseXML(text);
   }
 
@@ -79,7 +81,6 @@ export abstract class SitemapTree {
   }
 
   Save(): void {
-    this.sitemapData = `<sitemap size='medium'>${GenerateXML(this.rootnode)}</sitemap>`;
     this.redrawTree();
   }
 

@@ -3,22 +3,25 @@ import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { QZ_Node, sitemapSize } from './QZ_Node.ts';
 
 /** The sitemap of a project with these pages at its top. */
-export function writeSitemap(project: { readonly id: string; readonly title: string }, pages: Iterable<QZ_Page>): string {
-  const root = `${head(project.title, project.id)} thumbnail='' thumbnailType='project'>`;
-  return `<sitemap size='medium'>${root}<children>${formSiteMap(pages)}</children></node></sitemap>`;
+export function sitemapOf(project: { readonly id: string; readonly title: string }, pages: Iterable<QZ_Page>): QZ_Node {
+  const root = Object.assign(new QZ_Node(), { id: project.id, name: htmlEscape(project.title), status: 'none', thumbnailType: 'project' });
+  appendPages(root, pages);
+  return root;
 }
 
 /** The children of a hidden page stand in its place. */
-function formSiteMap(pages: Iterable<QZ_Page>): string {
-  const write = ({ eid, pageName, folder, navHide, children }: QZ_Page) => {
-    if (navHide) return formSiteMap(children);
-    const beneath = children.size() > 0 ? `<children>${formSiteMap(children)}</children>` : '';
-    return `${head(pageName, eid)} thumbnail='img'  thumbnailType='${folder ? 'folder' : 'page'}'> ${beneath}</node>`;
-  };
-  return Array.from(pages, write).join('');
+function appendPages(parent: QZ_Node, pages: Iterable<QZ_Page>): void {
+  for (const { eid: id, pageName, folder, navHide, children } of pages) {
+    if (navHide) {
+      appendPages(parent, children);
+      continue;
+    }
+    const kind = { status: 'none', thumbnail: 'img', thumbnailType: folder ? 'folder' : 'page', height: sitemapSize.NODE_HEIGHT_with_THUMB };
+    const node = Object.assign(new QZ_Node(), { id, name: htmlEscape(pageName), ...kind });
+    parent.append(node);
+    appendPages(node, children);
+  }
 }
-
-const head = (name: string, id: string) => `<node  status='none' name='${attribute(name)}' id='${attribute(id)}' url='' icon=''`;
 
 /** Half of a character is none in XML. */
 const attribute = (text: string) => hvoEscapeXMLAttr(text.replace(/\p{Surrogate}/gu, '\ufffd'));

@@ -9,7 +9,7 @@ import { config, Layout } from './Layout.ts';
 import { NodePanel } from './NodePanel.ts';
 import { QZ_Node } from './QZ_Node.ts';
 import { SitemapTree } from './SitemapTree.ts';
-import { GenerateXML, parseXML, writeSitemap } from './sitemap-xml.ts';
+import { GenerateXML, parseXML, sitemapOf } from './sitemap-xml.ts';
 
 globalThis.qz_main = {} as never;
 
@@ -23,27 +23,27 @@ function page(eid: string, children: QZ_Page[] = [], more: Partial<QZ_Page> = {}
   return made;
 }
 
-function sitemapOf(...pages: QZ_Page[]) {
+function openSitemap(...pages: QZ_Page[]) {
   const sitemap = new Sitemap();
-  sitemap.parseXML(writeSitemap({ id: 'root', title: 'Shop' }, pages));
+  sitemap.rootnode = sitemapOf({ id: 'root', title: 'Shop' }, pages);
   return { sitemap, node: (id: string) => sitemap.findNodebyID(id) as QZ_Node };
 }
 
 const outline = ({ id, children: { data } }: QZ_Node): string => (data.length > 0 ? `${id}(${data.map(outline).join(' ')})` : id);
 
 test('the children of a hidden page stand in its place', () => {
-  const { node } = sitemapOf(page('a'), page('hidden', [page('b'), page('c')], { navHide: true }), page('d'));
+  const { node } = openSitemap(page('a'), page('hidden', [page('b'), page('c')], { navHide: true }), page('d'));
   expect(outline(node('root'))).toBe('root(a b c d)');
 });
 
 test.each([`<b>'A' & "B"</b>`, '&amp;lt; 🛒', 'two\nlines'])('the name %s stays itself however often it is written', (pageName) => {
-  const { node } = sitemapOf(page('a', [], { pageName }));
+  const { node } = openSitemap(page('a', [], { pageName }));
   const again = parseXML(GenerateXML(parseXML(GenerateXML(node('root')))));
   expect(htmlUnescape(again.getFirstChild()?.name)).toBe(pageName);
 });
 
 test('what is folded is not found, stays in the text, and comes back wholly open', () => {
-  const { sitemap, node } = sitemapOf(page('a', [page('b', [page('c')])]));
+  const { sitemap, node } = openSitemap(page('a', [page('b', [page('c')])]));
   sitemap.CollapseNode(node('b'));
   sitemap.CollapseNode(node('a'));
   expect([outline(node('root')), node('b')]).toEqual(['root(a)', undefined]);
@@ -56,7 +56,7 @@ test.each([
   { readonly: true, tree: 'root(a(b(c)) d e)' },
   { readonly: false, tree: 'root(a(b(c) d new))' },
 ])('read-only $readonly: dropping, adding and deleting leave $tree', async ({ readonly, tree }) => {
-  const { sitemap, node } = sitemapOf(page('a', [page('b', [page('c')])]), page('d'), page('e'));
+  const { sitemap, node } = openSitemap(page('a', [page('b', [page('c')])]), page('d'), page('e'));
   sitemap.readonly = readonly;
   sitemap.dropNodeUI(node('a'), node('c'));
   sitemap.CollapseNode(node('a'));
