@@ -6,8 +6,8 @@ import { runsAhead } from './scripts/runs-ahead.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
-/** Asks the service for what an editor window will show. */
-const asking = join(folder, 'internal/editor/main/asked-ahead.ts');
+/** They ask the service for what their window will show. */
+const asking = ['editor/main', 'dashboard'].map((place) => join(folder, 'internal', place, 'asked-ahead.ts'));
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 
 /** Builds every page of `pages/`. */
@@ -16,7 +16,7 @@ export default defineConfig({
   base: './',
   plugins: [
     drawingData(),
-    runsAhead(asking),
+    ...asking.map(runsAhead),
     {
       name: 'widgets-for-agents',
       async generateBundle() {
@@ -51,7 +51,7 @@ export default defineConfig({
       output: {
         // Saved pages hold the class names of components.
         keepNames: true,
-        codeSplitting: { groups: [{ name: startChunks([...pages, asking]), includeDependenciesRecursively: false }] },
+        codeSplitting: { groups: [{ name: startChunks([...pages, ...asking]), includeDependenciesRecursively: false }] },
       },
       checks: { bundlerTimings: false },
     },

@@ -1,17 +1,14 @@
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { guardUnfinished } from '#common/widgets/guard-unfinished.ts';
 import { showLeftNotice } from '#common/widgets/notice.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
+import { isSignedIn } from './asked-ahead.ts';
 import { showClippedTexts } from './clipped-texts.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
 
-const user = await shell.signedInUser();
-if (user) {
+if (await isSignedIn) {
   const { signal: lifetime } = new AbortController();
-  QZ_UserSession.setUser(user as never);
   startWindow(lifetime);
   showClippedTexts(lifetime);
   startTooltips(lifetime);
