@@ -8,6 +8,8 @@ import { createServer, runnerImport } from 'vite';
 import { drawingData } from './drawing-data.mjs';
 
 const root = join(import.meta.dirname, '..');
+// Libraries then come as in the built application, without the checks that are meant for those who write with them.
+process.env.NODE_ENV = 'production';
 const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
 
 /**

@@ -22,8 +22,9 @@ export const panelOperations = {
     if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();
     const kind = kindOf(items);
     const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
-    this.lastSetting = items.length > 0 && this.opensFullPanel ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
+    // The toolbar first: it measures the canvas, and would have the browser lay out a panel that was just filled.
     this.lastQuickSetting = items.length > 0 ? fill(this, kind.QuickSettings ?? QuickToolbar, items) : null;
+    this.lastSetting = items.length > 0 && this.opensFullPanel ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
     if (panel === this.lastSetting) return;
     panel?.close();
