@@ -7,7 +7,13 @@ import { chromium, type Page } from 'playwright';
 
 /** "npm start" with a profile of its own. */
 export const startQuazel = (profile: string) => {
-  const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0', QZ_TRUSTED_MAIL_DOMAINS: 'example.com' };
+  const settings = {
+    QZ_PROFILE: profile,
+    QZ_HEADLESS: '1',
+    QZ_LOCAL_ONLY: '1',
+    QZ_DEBUGGING_PORT: '0',
+    QZ_TRUSTED_MAIL_DOMAINS: 'example.com',
+  };
   const start = () => spawn(process.execPath, ['scripts/start.mjs'], { env: { ...process.env, ...settings }, stdio: 'ignore' });
   return startWindow(start, join(profile, 'browser'));
 };

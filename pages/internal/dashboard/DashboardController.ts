@@ -6,7 +6,7 @@ import { incompleteReply } from '#common/remote.ts';
 import { onMessage } from '#common/shell.ts';
 import type { DashboardListing } from '#contract/records/AtelionRecord.ts';
 import { AlertController } from './AlertController.ts';
-import { takeListing } from './asked-ahead.ts';
+import { takeAsked } from './asked-ahead.ts';
 import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import type { TemplateGallery } from './TemplateGallery.ts';
@@ -47,7 +47,7 @@ export class DashboardController {
     if (main.OFFLINE) return;
     if (this.listing === 'failed') this.listing = 'loading';
     main.redraw();
-    const ask = () => takeListing() ?? QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
+    const ask = () => takeAsked('listing') ?? QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
     try {
       this.listDashboardData(await main.atelionController.changes.fetch(ask));
       this.listing = 'ready';

@@ -6,6 +6,7 @@ import { shell } from '#common/shell.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { takeAsked } from './asked-ahead.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Decides between the classic dashboard and the new layout, in which this window becomes the workspace window. */
@@ -17,7 +18,7 @@ export class WorkspaceHost {
 
   /** True when the page is leaving for a board. */
   async start(): Promise<boolean> {
-    const landing = await QZ_WorkspaceDesktop.getLanding();
+    const landing = await QZ_WorkspaceDesktop.getLanding(takeAsked('landing'));
     if (!landing) return false;
     this.offersNewLayout = landing.layout !== 'new';
     this.main.redraw();

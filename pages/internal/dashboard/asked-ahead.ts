@@ -1,32 +1,37 @@
-import { QZ_AccountManager } from '#common/managers.ts';
+import { QZ_AccountManager, QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isInApplication, shell } from '#common/shell.ts';
 import type { DashboardListing } from '#contract/records/AtelionRecord.ts';
+import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
 
 /**
  * Whether somebody is signed in, who is the user of the page from then on. The build runs this file by itself and before all others, so
- * the service lists their workspaces while the dashboard loads.
+ * the service says where they go on, or lists their workspaces, while the dashboard loads.
  */
 export const isSignedIn: Promise<boolean> = isInApplication ? ask() : Promise.resolve(false);
 // Whoever needs it hears of a failure.
 isSignedIn.catch(() => {});
 
-let listing: Promise<DashboardListing> | undefined;
+const asked: { listing?: Promise<DashboardListing>; landing?: Promise<LandingRecord> } = {};
 
 /** What was asked ahead, once. */
-export function takeListing(): Promise<DashboardListing> | undefined {
-  const asked = listing;
-  listing = undefined;
-  return asked;
+export function takeAsked<Name extends keyof typeof asked>(name: Name): (typeof asked)[Name] {
+  const answer = asked[name];
+  delete asked[name];
+  return answer;
 }
 
 async function ask(): Promise<boolean> {
   const user = await shell.signedInUser();
   if (!user) return false;
   QZ_UserSession.setUser(user as never);
-  // Anybody else goes on to a board. The frames that other windows show of this page list nothing.
-  if (isKnownAsClassic() && top === self) listing = QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), false);
-  listing?.catch(() => {});
+  // The frames that other windows show of this page need neither.
+  if (top !== self) return true;
+  const given = QZ_UserSession.getUser();
+  asked.landing = QZ_DerezManager.getWorkspaceLanding(given);
+  // Anybody else goes on to a board.
+  if (isKnownAsClassic()) asked.listing = QZ_AccountManager.getDashboardListing(given, false);
+  for (const answer of Object.values(asked)) answer.catch(() => {});
   return true;
 }

@@ -55,9 +55,9 @@ export const QZ_WorkspaceDesktop = {
   },
 
   /** Nothing when the service fails or takes too long. */
-  async getLanding(): Promise<LandingRecord | undefined> {
+  async getLanding(asked = QZ_DerezManager.getWorkspaceLanding(QZ_UserSession.getUser())): Promise<LandingRecord | undefined> {
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, LANDING_TIMEOUT));
-    const landing = await Promise.race([QZ_DerezManager.getWorkspaceLanding(QZ_UserSession.getUser()).catch(() => undefined), late]);
+    const landing = await Promise.race([asked.catch(() => undefined), late]);
     if (landing) rememberLayout(landing);
     return landing;
   },
