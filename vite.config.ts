@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig, runnerImport } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
+import { linksFirst } from './scripts/links-first.mjs';
 import { runsAhead } from './scripts/runs-ahead.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
@@ -17,6 +18,7 @@ export default defineConfig({
   plugins: [
     drawingData(),
     ...asking.map(runsAhead),
+    linksFirst(),
     {
       name: 'widgets-for-agents',
       async generateBundle() {

@@ -23,6 +23,20 @@ const keep = (projectid: string, pageid: string, id: string, auto = false) =>
 const kept = async (project: string, page: string, onlyByHand = false) =>
   (await revisions.list(ada, '', project, page, onlyByHand))?.map(({ id }) => id);
 
+test.each([
+  { pageId: '', eid: 'a' },
+  { pageId: 'b', eid: 'b' },
+  { pageId: 'none', eid: undefined },
+])('a project that is asked for with the page "$pageId" brings $eid along', async ({ pageId, eid }) => {
+  const id = crypto.randomUUID();
+  const data = '<qzproject><page eid="a" pageName="A"></page><page eid="b" pageName="B"></page></qzproject>';
+  await projects.create(ada, { id, title: 'Shop', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  for (const eid of ['a', 'b']) await projects.savePage(ada, { eid, name: eid, projectid: id, data: `text of ${eid}` });
+  const { page } = await projects.getProjectInfoData('', id, pageId);
+  expect(page?.eid).toBe(eid);
+  expect(page ?? null).toEqual(await projects.getPageData(ada, id, '', pageId || 'a', false, null));
+});
+
 test('a revision has its own text, and automatic ones give way to newer ones unless they have a note', async () => {
   const id = await newProject();
   await projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data: 'now' });

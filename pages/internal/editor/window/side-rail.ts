@@ -7,7 +7,7 @@ import type { SidePanel } from '../features/Feature.ts';
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
   const panels = editor.sidePanels;
-  const isShown = editor.sidebarShow && editor.hasShownPage;
+  const isShown = editor.sidebarShow && editor.projectObj && editor.hasShownPage;
   const open = isShown ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
   const part = editor.partsAt('leftSide').find((part) => part && part !== nothing);
   const toggle = (panel: SidePanel) => (panel === open && !part ? editor.hideNavBar() : editor.openNavBar(panel.id));

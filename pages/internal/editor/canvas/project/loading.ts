@@ -24,6 +24,8 @@ export const loadingOperations = {
     this.projectObj = await store.open();
     const { permissionType, readonly, isdeleted } = this.projectObj;
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
+    // No place is kept for a panel that floats, and the page finds its own beside it.
+    this.hasShownPage ||= this.isSideFloating;
     const draftsTaken = this.takeDrafts(this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
     const first = findFirstPage(this.VIEWER);

@@ -16,7 +16,10 @@ export const recoveringOperations = {
   async takeDrafts(projectId: string): Promise<void> {
     const ahead = this.store?.drafts;
     if (!this.EDITOR || qz_main.FILEMODE) {
-      void ahead?.then((drafts) => drafts?.release());
+      ahead?.then(
+        (drafts) => drafts?.release(),
+        () => {},
+      );
       return;
     }
     const { username } = QZ_UserSession.getUser();

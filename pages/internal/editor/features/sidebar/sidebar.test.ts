@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#styles/index.css';
+import './view/sidebar.css';
 import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -83,4 +85,24 @@ test('the button beside a row leaves letters to the window, the row itself keeps
   }
   listening.abort();
   expect(heard.mock.calls.map(([{ target }]) => target)).toEqual([button]);
+});
+
+test('of thousands of boards those near the view exist; the last is reached by scrolling, by a search and by its name', async () => {
+  const { sidebar } = await openSidebar();
+  const boards = Array.from({ length: 3000 }, (_, index) => ({ ...plan, id: `b${index}`, title: `Board ${index}` }) as SlimProject);
+  Object.assign(sidebar.state, { items: { recents: [], default: boards }, expanded: { default: true } });
+  const drawn = () => [...sidebar.list.querySelectorAll('[data-gid="default"].qzWSItem')].map((row) => row.getAttribute('data-id'));
+  sidebar.renderNow();
+  expect([drawn().includes('b5'), drawn().includes('b2999'), drawn().length < 300]).toEqual([true, false, true]);
+
+  sidebar.list.scrollTop = sidebar.list.scrollHeight;
+  await expect.poll(drawn).toContain('b2999');
+  expect(drawn()).not.toContain('b1500');
+  sidebar.revealProject('default', 'b1500');
+  await expect.element(page.getByRole('button', { name: 'Board 1500', exact: true })).toBeVisible();
+  expect(drawn()).toContain('b1510');
+
+  sidebar.searchFor('board 299');
+  sidebar.renderNow();
+  expect([drawn()[0], drawn().length, sidebar.list.scrollTop]).toEqual(['b299', 11, 0]);
 });
