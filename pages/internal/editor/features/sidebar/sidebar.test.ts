@@ -1,7 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import '#styles/index.css';
-import './view/sidebar.css';
 import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -89,6 +87,8 @@ test('the button beside a row leaves letters to the window, the row itself keeps
 
 test('of thousands of boards those near the view exist; the last is reached by scrolling, by a search and by its name', async () => {
   const { sidebar } = await openSidebar();
+  const look = '.qzWSBody { height: 600px; overflow: auto } .qzWSBody .qz-row { height: 28px; margin-bottom: 1px; overflow: hidden }';
+  sidebar.element.append(Object.assign(document.createElement('style'), { textContent: look }));
   const boards = Array.from({ length: 3000 }, (_, index) => ({ ...plan, id: `b${index}`, title: `Board ${index}` }) as SlimProject);
   Object.assign(sidebar.state, { items: { recents: [], default: boards }, expanded: { default: true } });
   const drawn = () => [...sidebar.list.querySelectorAll('[data-gid="default"].qzWSItem')].map((row) => row.getAttribute('data-id'));
