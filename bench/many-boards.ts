@@ -8,7 +8,12 @@ const { page, service, end } = await startProgram();
 const user = await service.signUp('ada@example.com');
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
-const board = { projectType: 'uidrawing', drawingType: 'mindcove', spaceId: 'Research', data: '<qzproject><page eid="first"></page></qzproject>' };
+const board = {
+  projectType: 'uidrawing',
+  drawingType: 'mindcove',
+  spaceId: 'Research',
+  data: '<qzproject><page eid="first"></page></qzproject>',
+};
 for (let index = 0; index < 2000; index++) await projects.create(user, { ...board, id: `board${index}`, title: `Board ${index}` });
 await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 await page.addInitScript(noteTasks);

@@ -16,7 +16,12 @@ function appendPages(parent: QZ_Node, pages: Iterable<QZ_Page>): void {
       appendPages(parent, children);
       continue;
     }
-    const kind = { status: 'none', thumbnail: 'img', thumbnailType: folder ? 'folder' : 'page', height: sitemapSize.NODE_HEIGHT_with_THUMB };
+    const kind = {
+      status: 'none',
+      thumbnail: 'img',
+      thumbnailType: folder ? 'folder' : 'page',
+      height: sitemapSize.NODE_HEIGHT_with_THUMB,
+    };
     const node = Object.assign(new QZ_Node(), { id, name: htmlEscape(pageName), ...kind });
     parent.append(node);
     appendPages(node, children);
