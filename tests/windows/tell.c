@@ -3,7 +3,7 @@
 #include <stdlib.h>
 
 int main(int count, char **words) {
-  FILE *told = fopen(getenv("TOLD"), "w");
-  fputs(count > 2 ? words[2] : "nothing", told);
+  FILE *told = fopen(getenv("TOLD"), "wb");
+  for (int at = 1; at < count; at++) fprintf(told, "%s\n", words[at]);
   return fclose(told);
 }

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { copyFile, cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
-import { join } from 'node:path';
+import { join, win32 } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
@@ -66,6 +66,7 @@ test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file an
   await soon(async () => expect(await sharp(picture).metadata()).toMatchObject({ format: 'png' }));
 });
 
+/** Each with the program that then starts. */
 const ways = {
   async 'the installer'() {
     const publisher = await Publisher.start();
@@ -74,34 +75,37 @@ const ways = {
     const node = join(windows.drive, 'tell.exe');
     const { file } = JSON.parse(await publisher.run(build, 'installer', build, '--node', node, '--out', publisher.www));
     await windows.run(file, '/S');
+    return 'boot.js';
   },
   async '"npm start"'() {
     const checkout = await mkdtemp(join(tmpdir(), 'quazel-checkout-'));
     onTestFinished(() => rm(checkout, { recursive: true }));
     await cp('scripts', join(checkout, 'scripts'), { recursive: true });
-    const tell = "import { writeFileSync } from 'node:fs';\nwriteFileSync(process.env.TOLD, process.argv[2] ?? 'nothing');";
+    const tell = "import { writeFileSync } from 'node:fs';\nwriteFileSync(process.env.TOLD, process.argv.slice(1).join('\\n'));";
     await writeFile(join(checkout, 'scripts', 'start.mjs'), tell);
     const add = `import('file:///Z:${checkout}/scripts/start-menu.mjs').then((menu) => menu.addToStartMenu())`;
     await windows.run(windowsNode, '-e', add);
+    return 'start.mjs';
   },
 };
 
 test.skipIf(why).each(Object.entries(ways))(
   `%s adds Quazel to the start menu, and has its files and links open there${why}`,
   async (_name, add) => {
-    await add();
+    const program = await add();
     // Wine asks for the machine's file types only, and Windows for the user's too.
     await windows.run('reg', 'copy', 'HKCU\\Software\\Classes', 'HKLM\\Software\\Classes', '/s', '/f');
     const menu = `C:\\users\\${userInfo().username}\\AppData\\Roaming\\Microsoft\\Windows\\Start Menu\\Programs`;
     const file = 'C:\\My plan.wire';
+    const link = 'quazel://board/a?b=c&d';
     await writeFile(join(windows.drive, 'My plan.wire'), '');
-    for (const [opened, told] of [
-      [`${menu}\\Quazel.lnk`, 'nothing'],
-      [file, file],
-      ['quazel://board/a?b=c&d', 'quazel://board/a?b=c&d'],
-    ] as const) {
+    const startedWith = async () => {
+      const [started = '', ...given] = (await readFile(join(windows.drive, 'told'), 'utf8').catch(() => '')).trim().split('\n');
+      return [win32.basename(started), ...given];
+    };
+    for (const [opened, ...given] of [[`${menu}\\Quazel.lnk`], [file, file], [link, link]] as const) {
       await windows.run('start', opened);
-      await expect.poll(() => readFile(join(windows.drive, 'told'), 'utf8').catch(() => '')).toBe(told);
+      await expect.poll(startedWith).toEqual([program, ...given]);
     }
   },
 );
