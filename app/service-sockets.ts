@@ -17,7 +17,7 @@ const areSent = process.platform === 'win32';
 
 /** How the service gets the sockets when it starts: twice, as it first opens their queue and closes it again. */
 export function channelsFor({ handles }: ServiceSockets): { stdio: (Handle | 'ipc')[]; env: NodeJS.ProcessEnv } {
-  if (areSent) return { stdio: ['ipc'], env: {} };
+  if (areSent) return { stdio: ['ipc'], env: { QZ_SERVICE_SOCKETS: 'sent' } };
   const descriptors = [...handles, ...handles].map((_, index) => index + 3);
   const [own, queue] = [descriptors.slice(0, handles.length), descriptors.slice(handles.length)];
   return { stdio: [...handles, ...handles], env: { QZ_SERVICE_SOCKETS: own.join(' '), QZ_SERVICE_QUEUE: queue.join(' ') } };

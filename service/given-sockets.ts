@@ -8,9 +8,9 @@ export type GivenSocket = ListenOptions;
  * From now on the system lets everybody wait who asks there.
  */
 export async function takeGivenSockets(): Promise<GivenSocket[] | undefined> {
-  // On Windows they come by messages, and are open already.
-  if (process.connected) return receive();
   const { QZ_SERVICE_SOCKETS, QZ_SERVICE_QUEUE } = process.env;
+  // On Windows they come by messages, and are open already.
+  if (QZ_SERVICE_SOCKETS === 'sent') return receive();
   if (!QZ_SERVICE_SOCKETS) return undefined;
   // Others hold them too, so closing them here leaves the queue open.
   for (const queue of readDescriptors(QZ_SERVICE_QUEUE)) createServer().listen(queue).close();

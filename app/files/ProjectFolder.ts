@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { access, copyFile, mkdir, mkdtemp, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { access, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { dropDraft, type KeptDraft, keepDraft, readDraft } from './drafts.ts';
 import { type FileState, isAsKnown, readState } from './file-state.ts';
+import { move } from './move.ts';
 import { ProjectFileError } from './ProjectFileError.ts';
 import { createProtection } from './protection.ts';
 import { replaceFile } from './replace-file.ts';
@@ -176,7 +177,7 @@ export class ProjectFolder {
       try {
         await write(written);
         await mkdir(dirname(target), { recursive: true });
-        await rename(written, target);
+        await move(written, target);
       } finally {
         await rm(written, { force: true });
       }
@@ -194,8 +195,8 @@ export class ProjectFolder {
 
   private async takeOver(unpacked: string, id: string): Promise<void> {
     const previous = join(this.path, randomUUID());
-    if (this.projectId) await rename(join(this.path, this.projectId), previous);
-    await rename(unpacked, join(this.path, id));
+    if (this.projectId) await move(join(this.path, this.projectId), previous);
+    await move(unpacked, join(this.path, id));
     this.projectId = id;
     await rm(previous, { recursive: true, force: true });
   }

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { DraftRecord } from '#contract/main/files.ts';
 import { settings } from '../settings.ts';
+import { move } from './move.ts';
 import { replaceFile } from './replace-file.ts';
 import { openSealed, writeSealed } from './sealed.ts';
 
@@ -28,8 +29,8 @@ export async function keepDraft(draft: KeptDraft, content: AsyncIterable<Uint8Ar
     if (password) await writeSealed(written, content, password);
     else await pipeline(content, createWriteStream(written, { flags: 'wx', mode: 0o600, flush: true }));
     await writeFile(record, JSON.stringify(draft), { mode: 0o600, flush: true });
-    await rename(written, contentOf(draft.id));
-    await rename(record, recordOf(draft.id));
+    await move(written, contentOf(draft.id));
+    await move(record, recordOf(draft.id));
   } finally {
     await Promise.all([written, record].map((path) => rm(path, { force: true })));
   }

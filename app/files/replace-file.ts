@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { access, chmod, constants, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { access, chmod, constants, open, readdir, realpath, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { move } from './move.ts';
 
 /** `write` fills a new file beside `path`, which then takes its place. Until that moment, and after any failure, the old file is whole. */
 export async function replaceFile(path: string, write: (newPath: string) => Promise<void>): Promise<void> {
@@ -13,7 +14,7 @@ export async function replaceFile(path: string, write: (newPath: string) => Prom
   try {
     await write(newPath);
     if (old) await chmod(newPath, old.mode);
-    await rename(newPath, target);
+    await move(newPath, target);
   } catch (error) {
     await rm(newPath, { force: true }).catch(() => undefined);
     throw error;

@@ -52,6 +52,13 @@ test('Windows downloads the installer once, and runs it only when no work is ope
   expect(host.quit).toHaveBeenCalledOnce();
 });
 
+test('the installer of the running version is removed', async () => {
+  publisher.write('temporary', { 'Quazel-Desktop-2.9.exe': 'installer' });
+  const { updater } = await updaterOf('win32', { version: '2.9' });
+  updater.start();
+  await expect.poll(() => readdirSync(temporary)).toEqual(['other']);
+});
+
 test.each([
   { file: 'setup.exe', sha512, isSigned: false, error: 'feed entry rejected: missing signature' },
   { file: 'setup.exe', error: 'installer checksum mismatch' },

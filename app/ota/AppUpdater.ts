@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
@@ -53,6 +54,8 @@ export class AppUpdater {
   start(): void {
     this.setState({});
     if (!this.state.supported) return;
+    // What has brought this version. Where that still runs, the next start removes it.
+    rm(installerOf(this.settings.release.version), { force: true }).catch(() => {});
     void this.checkForUpdates();
     setInterval(() => this.checkForUpdates(), checkInterval).unref();
   }
@@ -123,7 +126,7 @@ export class AppUpdater {
     const verdict = verifySignature(entry, this.settings.publicKey);
     if (!verdict.ok) throw new Error(`feed entry rejected: ${verdict.error}`);
     const url = entry.installer || (entry.update && /\.exe$/i.test(entry.update) ? entry.update : installerAddress(this.settings.release));
-    const file = join(tmpdir(), `Quazel-Desktop-${entry.version.replace(/[^\w.-]/g, '_')}.exe`);
+    const file = installerOf(entry.version);
     this.setState({ status: 'downloading', progress: 0 });
     try {
       await download(url, file, (progress) => this.setState({ progress }));
@@ -154,3 +157,6 @@ export class AppUpdater {
     if (status === 'downloading') this.watchdog = setTimeout(() => this.fail('update download did not finish'), watchdogTime).unref();
   }
 }
+
+/** Where the installer of a version waits until the user agrees to restart. */
+const installerOf = (version: string) => join(tmpdir(), `Quazel-Desktop-${version.replace(/[^\w.-]/g, '_')}.exe`);

@@ -99,6 +99,7 @@ Section Uninstall
   !insertmacro WaitForEnd
   RMDir /r "$INSTDIR\app"
   RMDir /r "$INSTDIR\new"
+  RMDir /r "$INSTDIR\former"
   Delete "$INSTDIR\Uninstall.exe"
   RMDir "$INSTDIR"
   Delete "$SMPROGRAMS\Quazel.lnk"
