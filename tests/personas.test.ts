@@ -132,6 +132,8 @@ test('a persona that was picked on the board proposes, and makes what is taken o
   await ada.getByRole('menuitem', { name: 'Flowchart' }).click();
   await shoot(ada, 'proposal');
   await expect.poll(() => chat.locator('.hands-type').nth(1).textContent()).toBe('Flowchart');
+  await ask(dock.getByRole('textbox'), 'Thanks');
+  await dock.getByText('You said: Thanks').waitFor();
   await dock.getByRole('button', { name: 'Create 3 things' }).click();
 
   await dock.getByText('I have put 3 things into').waitFor();

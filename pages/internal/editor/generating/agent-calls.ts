@@ -8,7 +8,6 @@ const [webPatience, mediaPatience] = [60_000, 15 * 60_000];
 /** What the user's own agent has the service do. */
 export const agentCallOperations = {
   async webExtractCall(op: string, url: string): Promise<unknown> {
-    if (qz_main.FILEMODE) throw new Error('Reading web pages runs on Quazel and is not available for a local file.');
     const send = (reqid: string) => this.halvoroCall({ op, url, reqid }, 'webextract');
     const told = { late: 'The site did not answer in time.', failed: 'The site could not be read.' };
     return (await replyTo(this, 'qz-webextract-reply', 'wx', webPatience, told, send)).data;

@@ -65,6 +65,8 @@ export const wireframing = defineEditor({
     images,
     web,
     interactions,
+    // Before the AI tools: with others on the page, their key is that of the chat beside the pointer
+    cursors,
     aiTools,
     comments,
     documents,
@@ -92,7 +94,6 @@ export const wireframing = defineEditor({
     agents,
     drawn,
     chat,
-    cursors,
     minimap,
     focus,
     libraryPanel,

@@ -22,8 +22,8 @@ export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
 export const boardPowerups: Feature = { ...fromMenu(powerups), parts: { ...powerups.parts, barLeft: powerupsButton } };
 
-/** What can be made of a component stays in its menu. */
-export const boardAITools: Feature = { ...fromMenu(aiTools), menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
+/** What can be made of a component stays in its menu. To create with AI, a board has a box of its own. */
+export const boardAITools: Feature = { ...fromMenu(aiTools), commands: [], menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
 
 /** Ctrl+E is the way back to editing. */
 export const boardExport: Feature = { ...exporting, commands: exporting.commands?.map((command) => ({ ...command, keys: [] })) ?? [] };

@@ -23,16 +23,16 @@ export const aiTools: Feature = {
     {
       label: 'Create with AI',
       icon: 'wand',
+      keys: ['/'],
+      // With others on the page, the key opens the chat beside the pointer.
       get shownKey() {
         return qz_main.rtc?.isShared ? '' : '/';
       },
       menu: 'page',
       isOffered: offersAI,
-      run: (editor) => editor.openNavBar(panelId),
+      run: (editor) => offersAI() && editor.openNavBar(panelId),
     },
   ],
-  // With others on the page, the key opens the chat beside the pointer.
-  keys: { editing: { '/': (editor) => !qz_main.rtc?.isShared && offersAI() && editor.openNavBar(panelId) } },
   menus: {
     selection: (editor) => [convertItem(editor, editor.selectedItems)],
   },

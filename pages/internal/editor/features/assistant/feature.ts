@@ -5,6 +5,7 @@ import { isTextField } from '#common/utils/focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
+import type { Keys } from '../../canvas/input/keyboard.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -14,6 +15,8 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
   const search = controller.run((assistant, words: string) => assistant.openAndSendMessage(`Search this ${place}: ${words}`));
   const open = controller.run((assistant) => assistant.openChat());
   const begin = controller.run((assistant, start: ProjectStart) => assistant.begin(start));
+  // In a local file the user's own agent may still be loading.
+  const keys: Keys = { 'Ctrl+j': (editor) => (offersAI() || editor.hasFeature('agentBridgeController')) && toggle() };
   const feature: Feature = {
     controller,
     joined({ EDITOR }) {
@@ -23,8 +26,8 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
     },
     parts: { zoomMenu: () => (offersAI() ? searchBox(place, search) : nothing) },
     menus: { dock: () => [offersAI() && { label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
-    // In a local file the user's own agent may still be loading.
-    keys: { always: { 'Ctrl+j': (editor) => (offersAI() || editor.hasFeature('agentBridgeController')) && toggle() } },
+    // Also in the middle of a text, which she may be asked about.
+    keys: { always: keys, writing: keys },
     // The composer says what a question can be about.
     selectionChanged: () => void (qz_main.hvoController?.isOpen && qz_main.hvoController.redraw()),
     receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },

@@ -23,8 +23,8 @@ type Run<Name extends ToolFrame['t']> = (
   signal: AbortSignal,
 ) => unknown;
 
-/** They take the service, which a local file has not. */
-const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['web', 'pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
+/** They take a project of the service, which a local file has not. */
+const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
 /** They bring something onto the board: whoever may not do that is asked nothing, and no picture is drawn in vain. */
 const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'change', 'server-gen', 'artifact'];
 
@@ -94,6 +94,7 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   },
 
   web(_editor, { op, url }) {
+    if (qz_main.FILEMODE) throw new Error('Reading web pages runs on Quazel and is not available for a local file.');
     const address = url.trim();
     if (!address) throw new Error('A full http(s) URL is required.');
     if (!['fetch', 'styles', 'images'].includes(op)) throw new Error(`Unknown web operation "${op}".`);

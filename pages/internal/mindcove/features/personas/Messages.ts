@@ -33,9 +33,10 @@ export class Messages {
     return [...this.told.values()].toSorted((one, other) => one.turn - other.turn).flatMap(({ placed = [] }) => placed);
   }
 
-  /** What the user has left of the last proposal, if that is still open. */
+  /** What the user has left of the proposal that is still open. */
   get chosen(): readonly Chosen[] | undefined {
-    const plan = this.last && this.planOf(this.last);
+    const { proposing } = this;
+    const plan = proposing && this.planOf(proposing);
     return plan && !plan.isDone ? plan.chosen.map(chosenOf) : undefined;
   }
 
@@ -126,13 +127,19 @@ export class Messages {
     entries.splice(0, entries.length, ...placed.map(({ entry }) => entry));
   }
 
-  /** A proposal is open until it is taken, or the conversation moves on. */
+  /** The last answer that still offers something to make, whatever was said since. */
+  private get proposing(): PersonaMessage | undefined {
+    const open = [...this.told.values()].filter(({ proposal }) => proposal && !proposal.taken);
+    return open.toSorted((one, other) => other.turn - one.turn)[0];
+  }
+
+  /** A proposal is open until it is taken, or there is another one. */
   private settle(): void {
-    const { last } = this;
+    const { proposing } = this;
     for (const message of this.told.values()) {
       const taken = message.proposal?.taken;
       if (taken) this.planOf(message)?.close(`Taken: ${taken.join(', ')}`);
-      else if (message !== last) this.planOf(message)?.close();
+      else if (message !== proposing) this.planOf(message)?.close();
     }
   }
 
