@@ -26,11 +26,14 @@ try {
   if (await claimProfile(settings.profileFolder, launch, receive)) await run();
   else console.log('Quazel is running already: its window comes to the front.');
 } catch (error) {
-  console.error(messageOf(error));
   // A missing display is not the pack's fault.
   if (code.isPack && isMistake(error)) {
+    console.error(messageOf(error));
     code.revertToFallback(`module main: ${error.message}`);
     relaunchAtExit(launch.files);
+  } else {
+    const { tellProblem } = await import('#scripts/tell-problem.mjs');
+    await tellProblem(messageOf(error));
   }
   try {
     await main?.end(1);

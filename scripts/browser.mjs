@@ -30,7 +30,7 @@ export function usualBrowsers(system, env, home) {
     const names = ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'];
     return names.flatMap((name) => ['/', home].map((folder) => posix.join(folder, 'Applications', `${name}.app/Contents/MacOS/${name}`)));
   }
-  return onPath(['chromium', 'google-chrome', 'microsoft-edge'], env.PATH);
+  return onPath(['chromium', 'google-chrome', 'microsoft-edge', 'brave-browser'], env.PATH);
 }
 
 /** The path of the first of these programs that is on PATH. @param {string[]} names */

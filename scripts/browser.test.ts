@@ -24,7 +24,7 @@ test.each([
     env: { PATH: '/usr/local/bin:/usr/bin' },
     home: '/home/ada',
     first: '/usr/local/bin/chromium',
-    last: '/usr/bin/microsoft-edge',
+    last: '/usr/bin/brave-browser',
     profile: '/home/ada/.local/share/quazel',
   },
 ])('on $system the browser and the profile lie where its users have them', ({ system, env, home, first, last, profile }) => {

@@ -1,11 +1,12 @@
 // Runs before any package is installed: only Node's own modules here.
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { browserAdvice, findBrowser } from './browser.mjs';
 import { findBuild, finishBuild, lacksLibrary } from './builds.mjs';
 import { adviseOn } from './install-advice.mjs';
 import { run, step } from './progress.mjs';
 import { installSystemPackages } from './system-packages.mjs';
+import { tellProblem } from './tell-problem.mjs';
 
 const root = join(import.meta.dirname, '..');
 const packages = join(root, 'node_modules');
@@ -42,7 +43,7 @@ export async function install() {
     finishBuild(build);
     return await withLibrary(build.folder);
   } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
+    await tellProblem(error instanceof Error ? error.message : String(error));
     process.exit(1);
   }
 }
@@ -98,8 +99,10 @@ async function installPackages() {
   for (const signal of endings) process.on(signal, stop);
   const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=2000', '--fetch-retry-maxtimeout=10000'];
   try {
+    // Where a desktop starts us it may not know npm, which lies beside Node.
+    const env = { ...process.env, PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter) };
     // On Windows npm is a script, which only a shell can start.
-    const how = { cwd: root, shell: process.platform === 'win32', signal: interruption.signal };
+    const how = { cwd: root, env, shell: process.platform === 'win32', signal: interruption.signal };
     await run('npm', ['install', ...options], { ...how, killSignal: 'SIGKILL' });
   } catch (error) {
     // After a failure npm has put back what was there; killed, it could not.

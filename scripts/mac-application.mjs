@@ -1,31 +1,68 @@
-import { chmodSync, readFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { shellScript, write } from './desktop-entry.mjs';
+import { run } from './progress.mjs';
+import { projectKinds } from './project-kinds.mjs';
 
 const root = join(import.meta.dirname, '..');
 
-/** Puts the application among those of a user of macOS, from where it can be dragged into the Dock. */
-export function addToApplications(home = homedir()) {
-  const contents = join(home, 'Applications', 'Quazel.app', 'Contents');
-  const program = join(contents, 'MacOS', 'Quazel');
-  if (write(program, shellScript([process.execPath, join(root, 'scripts', 'start.mjs')]))) chmodSync(program, 0o755);
-  write(join(contents, 'Info.plist'), description);
-  write(join(contents, 'Resources', 'quazel.icns'), icon(readFileSync(join(root, 'extension', 'icon.png'))));
+/** Puts the application among those of a user of macOS, from where it can be dragged into the Dock, and has its project files and links open there. */
+export async function addToApplications(home = homedir()) {
+  const bundle = join(home, 'Applications', 'Quazel.app');
+  const resources = join(bundle, 'Contents', 'Resources');
+  const program = join(resources, 'start');
+  const start = shellScript([process.execPath, join(root, 'scripts', 'start.mjs')]);
+  if (existsSync(program) && readFileSync(program, 'utf8') === start) return;
+  rmSync(bundle, { recursive: true, force: true });
+  mkdirSync(dirname(bundle), { recursive: true });
+  try {
+    await run('osacompile', ['-o', bundle, ...opener.split('\n').flatMap((line) => ['-e', line])]);
+    write(program, start);
+    chmodSync(program, 0o755);
+    write(join(resources, 'quazel.icns'), icon(readFileSync(join(root, 'extension', 'icon.png'))));
+    // Its own icons would win.
+    rmSync(join(resources, 'Assets.car'), { force: true });
+    for (const change of description) await run('plutil', ['-replace', ...change, join(bundle, 'Contents', 'Info.plist')]);
+    await run('codesign', ['--force', '--sign', '-', bundle]);
+  } catch (error) {
+    // The next start tries again.
+    rmSync(bundle, { recursive: true, force: true });
+    throw error;
+  }
 }
 
-/** It has no place of its own in the Dock while it runs: its windows are the browser's. */
-const description = `<?xml version="1.0" encoding="UTF-8"?>
-<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
-<plist version="1.0"><dict>
-  <key>CFBundleIdentifier</key><string>quazel.checkout</string>
-  <key>CFBundleName</key><string>Quazel</string>
-  <key>CFBundlePackageType</key><string>APPL</string>
-  <key>CFBundleExecutable</key><string>Quazel</string>
-  <key>CFBundleIconFile</key><string>quazel</string>
-  <key>LSUIElement</key><true/>
-</dict></plist>
-`;
+/** The system tells which files and links to open by events, which a shell script does not hear. */
+const opener = `on run
+  startQuazel("")
+end run
+on open theFiles
+  set theWords to ""
+  repeat with theFile in theFiles
+    set theWords to theWords & space & quoted form of (POSIX path of theFile)
+  end repeat
+  startQuazel(theWords)
+end open
+on open location theLink
+  startQuazel(space & quoted form of theLink)
+end open location
+on startQuazel(theWords)
+  set theProgram to (POSIX path of (path to me)) & "Contents/Resources/start"
+  do shell script (quoted form of theProgram) & theWords & " > /dev/null 2>&1 &"
+end startQuazel`;
+
+const description = [
+  ['CFBundleIdentifier', '-string', 'quazel.checkout'],
+  ['CFBundleIconFile', '-string', 'quazel'],
+  [
+    'CFBundleDocumentTypes',
+    '-json',
+    JSON.stringify([{ CFBundleTypeName: 'Quazel project', CFBundleTypeRole: 'Editor', CFBundleTypeExtensions: projectKinds }]),
+  ],
+  ['CFBundleURLTypes', '-json', JSON.stringify([{ CFBundleURLName: 'Quazel', CFBundleURLSchemes: ['quazel'] }])],
+  // It ends at once, and the windows are the browser's: it has no place of its own in the Dock while they are open.
+  ['LSUIElement', '-bool', 'true'],
+];
 
 /** A picture of 128 pixels, in the container that macOS wants. @param {Buffer} picture */
 function icon(picture) {

@@ -5,6 +5,6 @@ if (!process.env.QZ_HEADLESS) await addToMenu().catch((error) => console.error(`
 
 async function addToMenu() {
   if (process.platform === 'linux') await (await import('./desktop-entry.mjs')).addToDesktop();
-  if (process.platform === 'darwin') (await import('./mac-application.mjs')).addToApplications();
+  if (process.platform === 'darwin') await (await import('./mac-application.mjs')).addToApplications();
   if (process.platform === 'win32') await (await import('./start-menu.mjs')).addToStartMenu();
 }

@@ -84,6 +84,8 @@ export async function installTestTools() {
 
 /** @param {string} what @param {string} folder @param {string[]} packages */
 async function installAside(what, folder, packages) {
-  const options = ['install', '--prefix', folder, '--no-audit', '--no-fund', '--loglevel=error', ...packages];
+  // Whoever has no way to them shall not wait long before each run.
+  const patience = ['--fetch-retries=1', '--fetch-retry-mintimeout=2000', '--fetch-timeout=120000'];
+  const options = ['install', '--prefix', folder, '--no-audit', '--no-fund', '--loglevel=error', ...patience, ...packages];
   await step(`Installing ${what}`, () => run('npm', options)).catch((error) => console.error(error.message));
 }

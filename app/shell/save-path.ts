@@ -37,7 +37,16 @@ export async function listFolder(folder: string, dialog: SaveDialog): Promise<Fo
     if (leadsOn || fits(name, dialog)) entries.push({ name, path: join(path, name), isFolder: leadsOn });
   }
   entries.sort((one, other) => Number(other.isFolder) - Number(one.isFolder) || byName.compare(one.name, other.name));
-  return { path, parent: dirname(path) === path ? undefined : dirname(path), entries };
+  if (dirname(path) !== path) return { path, parent: dirname(path), entries };
+  return { path, parent: undefined, entries: [...(await otherDrives(path)), ...entries] };
+}
+
+/** The drives of Windows have no folder in common. */
+async function otherDrives(own: string): Promise<FolderListing['entries']> {
+  if (process.platform !== 'win32') return [];
+  const drives = Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZ', (letter) => `${letter}:\\`).filter((drive) => drive !== own.toUpperCase());
+  const found = await Promise.all(drives.map(isFolder));
+  return drives.filter((_, index) => found[index]).map((path) => ({ name: path, path, isFolder: true }));
 }
 
 /** Where the dialog begins: in the folder of its default path, where the user saved last, or among the documents. */
@@ -49,7 +58,7 @@ export async function firstFolder({ defaultPath = '' }: SaveDialog, lastPath = '
 }
 
 async function findFolder(typed: string): Promise<string> {
-  const path = resolve(homedir(), typed.replace(/^~(?=\/|$)/, '.'));
+  const path = resolve(homedir(), typed.replace(/^~(?=[/\\]|$)/, '.'));
   if (!(await isFolder(path))) throw new Error(`There is no folder ${typed}.`);
   return path;
 }

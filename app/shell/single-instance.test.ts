@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { connect } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -17,4 +17,14 @@ test('a start that is stopped while it hands its files over disturbs nobody', as
     await once(stopped, 'close');
   }
   expect(receive).not.toHaveBeenCalled();
+});
+
+test('an earlier version that still runs takes the files over', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-instance-'));
+  onTestFinished(() => rm(profile, { recursive: true }));
+  // It answers only when the other side has ended.
+  const earlier = createServer({ allowHalfOpen: true }, (socket) => socket.resume().on('end', () => socket.end('taken')));
+  await once(earlier.listen(join(profile, 'instance')), 'listening');
+  onTestFinished(() => void earlier.close());
+  expect(await claimProfile(profile, { files: ['/plan.wire'] }, () => true)).toBe(false);
 });

@@ -58,7 +58,7 @@ async function claimSocket(server: Server, profileFolder: string, launch: Launch
 const longestSocketPath = 103;
 
 function listenFor(receive: (launch: Launch) => boolean): Server {
-  return createServer((socket) => {
+  return createServer({ allowHalfOpen: true }, (socket) => {
     let text = '';
     socket.setEncoding('utf8');
     socket.on('data', (part) => {
@@ -67,6 +67,8 @@ function listenFor(receive: (launch: Launch) => boolean): Server {
       // Without an answer the connection lasts as long as this process.
       if (launch && receive(launch)) socket.end('taken');
     });
+    // The other start was stopped before it had said everything.
+    socket.on('end', () => readLaunch(text) ?? socket.destroy());
     socket.on('error', () => {});
   });
 }
@@ -116,8 +118,9 @@ function giveName(socket: string, name: string): boolean {
 function handOver(path: string, launch: Launch): Promise<boolean> {
   return new Promise((resolve, reject) => {
     let answer = '';
-    // A pipe that is ended on one side takes no answer.
-    const socket = connect(path, () => socket.write(JSON.stringify(launch)));
+    // A pipe of Windows that is ended on one side takes no answer. Elsewhere an older Quazel that still runs waits for the end.
+    const allowHalfOpen = process.platform !== 'win32';
+    const socket = connect({ path, allowHalfOpen }, () => socket[allowHalfOpen ? 'end' : 'write'](JSON.stringify(launch)));
     socket.on('data', (part) => {
       answer += part;
     });

@@ -9,7 +9,7 @@ export async function startSystemBrowser() {
   const folder = await mkdtemp(join(tmpdir(), 'quazel-opener-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const opened = join(folder, 'opened');
-  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, { mode: 0o755 });
+  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> "$(dirname "$0")/opened"\n`, { mode: 0o755 });
   let taken = 0;
   return {
     settings: { PATH: `${folder}:${process.env.PATH}` },

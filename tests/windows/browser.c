@@ -16,7 +16,7 @@ static DWORD WINAPI hand_out(void *none) {
   return 0;
 }
 
-int main(int count, char **options) {
+int wmain(int count, wchar_t **options) {
   WSADATA started;
   struct sockaddr_in address = {0};
   char part[65536];
@@ -28,7 +28,8 @@ int main(int count, char **options) {
   address.sin_port = htons(atoi(getenv("REAL_BROWSER_PORT")));
   if (connect(outside, (struct sockaddr *)&address, sizeof address)) return 1;
   // The zeros between them are sent too, and one more ends the list.
-  for (int at = 1; at < count; at++) send(outside, options[at], strlen(options[at]) + 1, 0);
+  for (int at = 1; at < count; at++)
+    send(outside, part, WideCharToMultiByte(CP_UTF8, 0, options[at], -1, part, sizeof part, 0, 0), 0);
   send(outside, "", 1, 0);
   _setmode(3, _O_BINARY);
   _setmode(4, _O_BINARY);

@@ -1,7 +1,7 @@
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -11,7 +11,8 @@ const run = promisify(execFile);
 
 /** A Windows of its own, made by Wine, on which `startApplication()` starts the application as on another computer. */
 export async function startWindows() {
-  const folder = await mkdtemp(join(tmpdir(), 'quazel-windows-'));
+  // As the folders of users are called.
+  const folder = await mkdtemp(join(tmpdir(), "Zoë Søn's & Co "));
   const settings = {
     WINEPREFIX: folder,
     WINEDEBUG: '-all',
@@ -31,8 +32,9 @@ export async function startWindows() {
     return run('x86_64-w64-mingw32-gcc', ['-O1', '-o', file, join(import.meta.dirname, source), ...options]);
   };
   await Promise.all([
-    compile('browser.c', 'Program Files (x86)/Microsoft/Edge/Application/msedge.exe', '-lws2_32'),
+    compile('browser.c', 'Program Files (x86)/Microsoft/Edge/Application/msedge.exe', '-municode', '-lws2_32'),
     compile('tell.c', 'tell.exe'),
+    compile('kill-service.c', 'kill-service.exe'),
     compile('random.c', 'windows/system32/bcryptprimitives.dll', '-shared', '-ladvapi32'),
   ]);
   const given = Object.entries(settings).map(([name, value]) => `${name}=${value}`);
@@ -40,17 +42,10 @@ export async function startWindows() {
   return {
     computer: { start, reach: async (port: number) => port },
     drive: join(folder, 'drive_c'),
-    /** Runs a program there. What it writes goes nowhere. */
-    run: async (...words: string[]) => {
-      await once(spawn('wine', words, { env, stdio: 'ignore' }), 'exit');
-    },
-    /** As the system does with a program that takes all the memory. */
-    async killService(): Promise<void> {
-      for (const id of (await readdir('/proc')).filter(Number)) {
-        const read = (name: string) => readFile(join('/proc', id, name), 'utf8').catch(() => '');
-        if ((await read('cmdline')).includes('service.js') && (await read('environ')).includes(`WINEPREFIX=${folder}\0`))
-          process.kill(Number(id), 'SIGKILL');
-      }
+    /** Runs a program there, and answers the code that it ends with. What it writes goes nowhere. */
+    async run(...words: string[]): Promise<number> {
+      const [code] = await once(spawn('wine', words, { env, stdio: 'ignore' }), 'exit');
+      return code;
     },
     async end() {
       await run('wineserver', ['--kill'], { env }).catch(() => {});

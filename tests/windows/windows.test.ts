@@ -5,7 +5,7 @@ import { tmpdir, userInfo } from 'node:os';
 import { join, win32 } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Publisher } from '#app/ota/testing.ts';
 import { hasWindows, windowsNode } from '../../scripts/test-tools.mjs';
 import { closeWindow } from '../harness/close-window.ts';
@@ -22,6 +22,8 @@ let windows: Awaited<ReturnType<typeof startWindows>>;
 beforeAll(async () => {
   if (why) return;
   windows = await startWindows();
+  // There lie the profile and the checkout.
+  vi.stubEnv('TMPDIR', windows.drive);
   return windows.end;
 });
 
@@ -48,7 +50,7 @@ test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file an
   expect(await browser.next()).toBe(address);
 
   const url = await app.serviceUrl();
-  await windows.killService();
+  expect(await windows.run('C:\\kill-service.exe')).toBe(0);
   const stranger = createServer().listen(Number(new URL(url).port), '127.0.0.1');
   expect((await once(stranger, 'error'))[0].code).toBe('EADDRINUSE');
   await soon(() => fetch(url));
@@ -58,7 +60,11 @@ test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file an
   expect(await once(app.startAgain([file]), 'exit')).toEqual([0, null]);
   const opened = () => app.pages.find((page) => new URL(page.url()).searchParams.get('file')?.endsWith('\\Plan.wire'));
   await expect.poll(opened).toBeDefined();
-  await opened()?.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  const local = opened() as Page;
+  await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  await new Hand(local).draw('b', [60, 100], [200, 150]);
+  await local.keyboard.press('Control+s');
+  await expect.poll(async () => (await readFile(file)).equals(await readFile('app/files/samples/plain.wire'))).toBe(false);
 
   await editor.keyboard.press('Control+e');
   await editor.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
@@ -83,7 +89,8 @@ const ways = {
     await cp('scripts', join(checkout, 'scripts'), { recursive: true });
     const tell = "import { writeFileSync } from 'node:fs';\nwriteFileSync(process.env.TOLD, process.argv.slice(1).join('\\n'));";
     await writeFile(join(checkout, 'scripts', 'start.mjs'), tell);
-    const add = `import('file:///Z:${checkout}/scripts/start-menu.mjs').then((menu) => menu.addToStartMenu())`;
+    const menu = JSON.stringify(`file:///Z:${encodeURI(checkout)}/scripts/start-menu.mjs`);
+    const add = `import(${menu}).then((menu) => menu.addToStartMenu())`;
     await windows.run(windowsNode, '-e', add);
     return 'start.mjs';
   },
