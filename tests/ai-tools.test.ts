@@ -76,11 +76,16 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   const open = (tool: string) => editor.locator(`[data-id=${tool}]`).click();
   const goBack = () => panel.locator('.ai-tool-back').click();
 
-  await editor.getByRole('button', { name: 'AI tools' }).click();
+  await editor.keyboard.press('/');
   await open('generate_image');
   await press('Draw');
   await editor.getByRole('alertdialog', { name: 'Prompt cannot be empty.' }).getByRole('button').click();
   await panel.getByLabel('What it should show').fill('A lighthouse');
+  // Veka comes, and goes again, also while one writes.
+  for (const state of ['visible', 'hidden'] as const) {
+    await editor.keyboard.press('Control+j');
+    await editor.locator('#qzHalvoroInput').waitFor({ state });
+  }
   await press('Draw');
   await editor.evaluate(() => qz_main.editorController?.selectItems([qz_main.editorController.getComponentById('Frame') as never]));
   await press('Add to images');

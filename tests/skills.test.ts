@@ -41,7 +41,7 @@ test('the AI box begins a prompt, and Veka takes it', async () => {
   const model = await startTestModel(() => 'Here you are.');
   onTestFinished(() => model.close());
   const board = await openBoard(model.url);
-  await press(board, 'Create with AI');
+  await board.keyboard.press('/');
   await press(board, 'Mind map');
   await press(board, 'Mind map prompts');
   await board.getByRole('menuitem', { name: 'Holiday' }).click();
