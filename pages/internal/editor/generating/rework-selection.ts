@@ -24,7 +24,9 @@ export async function reworkSelection(room: RoomController, deed: Rework, select
   const { members, prompt, signal } = selection;
   const { editor } = room;
   const reference = referenceOf(members);
-  const told = { prompt, userPrompt: prompt, content: reference?.words, ...likeThe(reference) };
+  // With the wish alone, small models copy the words of the present screen.
+  const userPrompt = prompt && `This screen remade: ${prompt}. Its words change with that.`;
+  const told = { prompt, userPrompt, content: reference?.words, ...likeThe(reference) };
   if (deed === 'remix') return void (await room.aiToolSync(told, 'genui', signal));
   const picture = await (await editor.use('exportController'))?.drawItems(members, 1);
   const { id = '', company = '' } = editor.projectObj ?? {};
