@@ -15,10 +15,10 @@ export async function readSavePath(
   dialog: SaveDialog,
   mayReplace: (name: string) => Promise<boolean>,
 ): Promise<string> {
-  if (typed !== basename(typed) || typed.startsWith('..')) throw new Error('Enter a file name without slashes.');
   const name = fits(typed, dialog) ? typed : `${typed}.${extensionsOf(dialog)[0]}`;
   const possible = possibleName(name);
   if (possible !== name) throw new Error(`Windows takes no file of this name. Call it ${possible}, for example.`);
+  if (typed !== basename(typed) || typed.startsWith('..')) throw new Error('Enter a file name without slashes.');
   const path = join(await findFolder(folder), name);
   const existing = await stat(path).catch(() => undefined);
   if (existing?.isDirectory()) throw new Error(`${name} is a folder.`);

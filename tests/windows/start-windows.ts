@@ -5,6 +5,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { vi } from 'vitest';
 import { windowsPackages } from '../../scripts/test-tools.mjs';
 
 const run = promisify(execFile);
@@ -13,6 +14,8 @@ const run = promisify(execFile);
 export async function startWindows() {
   // As the folders of users are called.
   const folder = await mkdtemp(join(tmpdir(), "Zoë Søn's & Co "));
+  // There lie the profiles too. Wine finds its running programs by this setting.
+  vi.stubEnv('TMPDIR', folder);
   const settings = {
     WINEPREFIX: folder,
     WINEDEBUG: '-all',

@@ -5,7 +5,7 @@ import { tmpdir, userInfo } from 'node:os';
 import { join, win32 } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { Publisher } from '#app/ota/testing.ts';
 import { hasWindows, windowsNode } from '../../scripts/test-tools.mjs';
 import { closeWindow } from '../harness/close-window.ts';
@@ -22,8 +22,6 @@ let windows: Awaited<ReturnType<typeof startWindows>>;
 beforeAll(async () => {
   if (why) return;
   windows = await startWindows();
-  // There lie the profile and the checkout.
-  vi.stubEnv('TMPDIR', windows.drive);
   return windows.end;
 });
 
