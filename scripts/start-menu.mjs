@@ -21,8 +21,12 @@ export async function addToStartMenu() {
   mkdirSync(folder, { recursive: true });
   writeFileSync(program, withoutConsole(readFileSync(process.execPath)));
   writeFileSync(file, script);
-  await once(spawn('cscript', ['//Nologo', '//B', file], { stdio: 'ignore', windowsHide: true }), 'exit');
-  if (existsSync(link)) return;
+  rmSync(link, { force: true });
+  // Where an editor has taken such files over, their language must be named, which not every version understands.
+  for (const language of [[], ['//E:JScript']]) {
+    await once(spawn('cscript', [...language, '//Nologo', '//B', file], { stdio: 'ignore', windowsHide: true }), 'exit');
+    if (existsSync(link)) return;
+  }
   // The next start tries again.
   rmSync(file);
   throw new Error(`Windows did not make ${link}`);
