@@ -224,8 +224,9 @@ test('a project file opens again with its pictures, and exports without the serv
   const asked: string[] = [];
   const service = await app.serviceUrl();
   local.context().on('request', (request) => {
-    // A window that has just opened looks whether clips wait.
-    if (request.url().startsWith(service) && !request.url().includes('QZ_ClipManager.detect')) asked.push(request.url());
+    // A window that has just opened looks whether clips wait, and which packs there are.
+    if (request.url().startsWith(service) && !/QZ_ClipManager\.detect|QZ_PackManager\.listPacks/.test(request.url()))
+      asked.push(request.url());
   });
   const save = async (entry: string, name: string, hasAll = false) => {
     await app.answer('showSaveDialog', join(app.profileFolder, name));

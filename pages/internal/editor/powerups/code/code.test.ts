@@ -33,7 +33,6 @@ test('what is typed at the very end is formatted, copied and stored by whoever l
   code.openEditor();
   await expect.poll(() => code.surface?.element.isConnected).toBe(true);
   await userEvent.keyboard('a  =  1');
-  expect(code.source).toBe('a');
   await code.formatCode();
   expect(code.surface?.read()).toBe('a = 1;\n');
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();

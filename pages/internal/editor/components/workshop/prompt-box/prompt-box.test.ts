@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shownNotice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { renewIds } from '#editor/model/saved/new-ids.ts';
 import { editor, openPanels, select, shown } from '#editor/testing/panels-at-hand.ts';
@@ -11,7 +12,10 @@ import { _sanitizeSystemPrompt } from './system-prompt.ts';
 
 const make = async (values: object = {}) => (await select('AIPromptBox_ID', { y: 120, ...values }))[0] as QZ_AIPromptBox_ID;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
-const said = (text: string) => expect.element(page.getByText(text).first()).toBeInTheDocument();
+/** All notices so far: each stands for a moment only. */
+const told = new Set<string>();
+new MutationObserver(() => told.add(shownNotice())).observe(document, { childList: true, characterData: true, subtree: true });
+const said = (text: string) => expect.poll(() => [...told].join('\n')).toContain(text);
 const aiToolSync = vi.fn();
 
 beforeEach(async () => {
@@ -20,6 +24,7 @@ beforeEach(async () => {
   const offeredModels = async () => ({ modeltype: ['small', 'large'] });
   Object.assign(qz_main.rtc ?? {}, { events: new EventTarget(), memberCollection: { data: [] }, aiToolSync, offeredModels });
   aiToolSync.mockReset();
+  told.clear();
 });
 
 test.each([
