@@ -3,7 +3,7 @@ import { clamp } from '../clamp.ts';
 import { isRecord } from '../plain-data.ts';
 import { fillRows } from '../powerups/simulator/cards.ts';
 import { constants, functions } from '../powerups/simulator/functions.ts';
-import { type ControlName, controls, type View } from '../powerups/simulator/model.ts';
+import { type ControlName, controls, type View, viewTypes } from '../powerups/simulator/model.ts';
 import { numberOf } from '../powerups/simulator/runs.ts';
 import { problemOf } from '../powerups/simulator.ts';
 import { name, sentence } from './limits.ts';
@@ -13,26 +13,6 @@ const id = z.string().regex(/^[A-Za-z_][A-Za-z0-9_]{0,30}$/);
 const formula = z.string().min(1).max(300);
 /** How a number is shown; empty for as it is. */
 const shown = z.string().max(12);
-
-const cardTypes = [
-  'metric',
-  'gauge',
-  'progress',
-  'sparkline',
-  'table',
-  'funnel',
-  'line',
-  'area',
-  'bar',
-  'radar',
-  'compare',
-  'pie',
-  'scatter',
-  'sensitivity',
-  'distribution',
-  'mapregions',
-  'mappoints',
-] as const;
 
 /** Of a control that offers values to choose from. */
 const choice = z.object({ label: z.string().min(1).max(40), value: z.number() });
@@ -64,7 +44,7 @@ const shape = z.object({
     .max(simulationLimits.quantities),
   results: z.array(z.object({ id, label: name, formula, shown })).max(simulationLimits.results),
   cards: z
-    .array(z.object({ type: z.enum(cardTypes), title: name, shows: z.array(id).min(1).max(12), places: z.array(name).max(12) }))
+    .array(z.object({ type: z.enum(viewTypes), title: name, shows: z.array(id).min(1).max(12), places: z.array(name).max(12) }))
     .min(1)
     .max(simulationLimits.cards),
   /** Where the controls stand, and how many cards lie side by side. */

@@ -28,3 +28,16 @@ export function alignCommands<Subject>(alignerOf: (subject: Subject) => Aligner,
     distributeDown: distribute('y', 'Distribute Vertically', 'layout-distribute-horizontal'),
   } satisfies Readonly<Record<string, Command<Subject>>>;
 }
+
+/** As menus list them. */
+export const alignOrder = [
+  'alignLeft',
+  'alignCenter',
+  'alignRight',
+  'alignTop',
+  'alignMiddle',
+  'alignBottom',
+  'line',
+  'distributeAcross',
+  'distributeDown',
+] as const;

@@ -1,5 +1,5 @@
 import type { IconName } from '#common/icons.ts';
-import { alignCommands } from '#stage/align-commands.ts';
+import { alignCommands, alignOrder } from '#stage/align-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -143,18 +143,7 @@ const align: CommandMenu = {
   label: 'Align',
   icon: 'layout-align-left',
   isOffered: isSeveral,
-  commands: [
-    'alignLeft',
-    'alignCenter',
-    'alignRight',
-    'alignTop',
-    'alignMiddle',
-    'alignBottom',
-    'line',
-    'distributeAcross',
-    'distributeDown',
-    'repeat',
-  ],
+  commands: [...alignOrder, 'repeat'],
 };
 
 const arrange: CommandMenu = {

@@ -1,6 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { commandButton, itemOf, keyTable } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
+import { alignOrder } from '#stage/align-commands.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { stageCommands } from '#stage/stage-commands.ts';
 
@@ -33,18 +34,7 @@ const items = (stage: Stage, names: readonly (keyof typeof stageCommands | 'line
 export const stageButton = <Document>(stage: Stage<Document>, name: keyof typeof stageCommands): unknown =>
   commandButton<Stage>(stageCommands[name], stage as never);
 
-export const alignItems = (stage: Stage): MenuItem[] =>
-  items(stage, [
-    'alignLeft',
-    'alignCenter',
-    'alignRight',
-    'alignTop',
-    'alignMiddle',
-    'alignBottom',
-    'line',
-    'distributeAcross',
-    'distributeDown',
-  ]);
+export const alignItems = (stage: Stage): MenuItem[] => items(stage, alignOrder);
 
 export const orderItems = (stage: Stage): MenuItem[] => items(stage, ['forward', 'backward', 'front', 'back']);
 
