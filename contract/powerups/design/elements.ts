@@ -122,7 +122,7 @@ export const TYPES = {
     nw: someAmount(1, 1e6, undefined, 0),
     nh: someAmount(1, 1e6, undefined, 0),
     fit: someOf(['contain']),
-    zoom: someAmount(1, 10, 1),
+    zoom: someAmount(1, 10, 1, 4),
     ox: someAmount(0, 1, 0.5, 4),
     oy: someAmount(0, 1, 0.5, 4),
     /** What a picture for this place shows, for the AI that makes it. */

@@ -4,8 +4,8 @@ import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
 import { membersOf } from './layers.ts';
 
-/** What says which part of a picture shows; a field that is left out stays. */
-export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy']?: number | undefined };
+/** What says which part of a picture shows, and its box where that was cut; a field that is left out stays. */
+export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy' | 'x' | 'y' | 'w' | 'h']?: number };
 
 export interface Picture {
   /** Its address, and its own size. */

@@ -171,7 +171,7 @@ export interface Mode {
   /** Asked before the gestures of the stage. */
   press(event: PointerEvent, at: Point): Press | undefined;
   /** What the handle at a side does, if not what it does otherwise. */
-  pull?(side: Side, at: Point): Gesture;
+  pull?(side: Side, at: Point): Gesture | undefined;
   /** What the arrow keys do with the things that are held then: they have come so far since the first of them. */
   nudge?(way: Point): void;
   /** What Enter does, which else ends it. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ElementOf } from '#contract/powerups/design.ts';
-import { pulled } from './Cropping.ts';
+import { type ElementOf, imageRect } from '#contract/powerups/design.ts';
+import { cut, pulled } from './Cropping.ts';
 
 /** Twice as wide as its box. */
 const picture = { id: 'p', type: 'image', x: 0, y: 0, w: 100, h: 100, nw: 200, nh: 100 } as ElementOf<'image'>;
@@ -15,3 +15,22 @@ test.each([
   const part = pulled({ ...picture, ...more } as typeof picture, pull);
   expect([part.ox, part.oy ?? 0.5]).toEqual([ox === undefined ? undefined : expect.closeTo(ox), 0.5]);
 });
+
+test.each([
+  ['at a side', 'EE', {}, { x: -40, y: 0 }, [0, 0, 60, 100]],
+  ['as far as the picture goes', 'WW', {}, { x: -900, y: 0 }, [-50, 0, 150, 100]],
+  ['at a corner', 'SE', { zoom: 2 }, { x: 20, y: 10 }, [0, 0, 120, 110]],
+  ['in a mirrored box', 'EE', { flipX: true, ox: 0.2 }, { x: -40, y: 0 }, [0, 0, 60, 100]],
+] as const)('a box that is cut %s leaves its picture where it is', (_how, side, more, pull, [x, y, w, h]) => {
+  const before = { ...picture, ...more } as typeof picture;
+  const after = { ...before, ...cut(before, side, pull) };
+  expect(after).toMatchObject({ x: expect.closeTo(x), y: expect.closeTo(y), w: expect.closeTo(w), h: expect.closeTo(h) });
+  const [from, to] = [seen(before), seen(after)];
+  for (const name of ['x', 'y', 'w', 'h'] as const) expect(to[name]).toBeCloseTo(from[name]);
+});
+
+/** Where the whole picture lies on the page. */
+function seen(element: typeof picture) {
+  const rect = imageRect(element) ?? { x: 0, y: 0, w: 0, h: 0 };
+  return element.flipX ? { ...rect, x: 2 * element.x + element.w - rect.x - rect.w } : rect;
+}

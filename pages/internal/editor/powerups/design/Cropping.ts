@@ -9,10 +9,13 @@ import { isWithin, middleOf, turned } from '#stage/boxes.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
 import type { Mode, Press } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
+import { cursorOf, directionOf, type Side } from '#stage/sides.ts';
 
 type Picture = ElementOf<'image'>;
 
-/** Moves a picture within its box, and shows meanwhile what the box leaves out. */
+const mostZoom = 10;
+
+/** Moves a picture within its box and cuts it at its sides, and shows meanwhile what the box leaves out. */
 export class Cropping implements Mode {
   private natural: Pick<Picture, 'nw' | 'nh'> = {};
 
@@ -25,25 +28,30 @@ export class Cropping implements Mode {
   }
 
   press(_event: PointerEvent, at: Point): Press | undefined {
-    const { picture, stage } = this;
+    const { picture } = this;
     if (!picture || !isWithin(boxOf(picture), at)) return undefined;
-    const start = (): Gesture => {
-      const held = stage.hold([this.id]);
-      return {
-        cursor: 'grabbing',
-        move: (step) => {
-          const to = stage.view.toDrawing(step);
-          const present = this.picture ?? picture;
-          held.show<typeof changes, 'crop'>('crop', () => [
-            { id: this.id, ...pulled({ ...present, ...cropOf(picture) }, { x: to.x - at.x, y: to.y - at.y }) },
-          ]);
-          stage.redraw();
-        },
-        end: () => stage.letGo(true),
-        cancel: () => stage.letGo(false),
-      };
+    return { start: () => this.follow('grabbing', at, (pull) => pulled({ ...(this.picture ?? picture), ...cropOf(picture) }, pull)) };
+  }
+
+  pull(side: Side, at: Point): Gesture | undefined {
+    const { picture } = this;
+    const isMeasured = picture && imageRect(picture);
+    return isMeasured && this.follow(cursorOf(side, picture.rot ?? 0), at, (pull) => cut(picture, side, pull));
+  }
+
+  private follow(cursor: string, at: Point, cropAfter: (pull: Point) => Crop): Gesture {
+    const { stage, id } = this;
+    const held = stage.hold([id]);
+    return {
+      cursor,
+      move: (step) => {
+        const to = stage.view.toDrawing(step);
+        held.show<typeof changes, 'crop'>('crop', () => [{ id, ...cropAfter({ x: to.x - at.x, y: to.y - at.y }) }]);
+        stage.redraw();
+      },
+      end: () => stage.letGo(true),
+      cancel: () => stage.letGo(false),
     };
-    return { start };
   }
 
   marks() {
@@ -72,7 +80,7 @@ export class Cropping implements Mode {
             stage.change<typeof changes, 'crop'>('crop', ...crop(value));
           },
         },
-        { min: 1, max: 10, step: 0.1 },
+        { min: 1, max: mostZoom, step: 0.1 },
       ),
       toolButton('Done', 'check', () => stage.endMode()),
     ];
@@ -101,6 +109,40 @@ export function pulled(picture: Picture, pull: Point): Crop {
   const own = turned(pull, -rot);
   const share = (place: number, room: number, way: number) => (room < -0.5 ? clamp(place + way / room, 0, 1) : place);
   return { ...cropOf(picture), ox: share(ox, w - rect.w, flipX ? -own.x : own.x), oy: share(oy, h - rect.h, flipY ? -own.y : own.y) };
+}
+
+/** The box after one of its sides was pulled by so much of the page. The picture behind it stays where it is, and fills it. */
+export function cut(picture: Picture, side: Side, pull: Point): Crop {
+  const { x, y, w, h, rot = 0, flipX = false, flipY = false } = picture;
+  const rect = imageRect(picture);
+  if (!rect) return cropOf(picture);
+  const { across, down } = directionOf(side);
+  const own = turned(pull, -rot);
+  const wide = cutLength(x, w, rect.x, rect.w, flipX, across, own.x);
+  const high = cutLength(y, h, rect.y, rect.h, flipY, down, own.y);
+  const middle = turned({ x: wide.shift, y: high.shift }, rot);
+  const [nextWidth, nextHeight] = [wide.length, high.length];
+  return {
+    ...cropOf(picture),
+    x: x + w / 2 + middle.x - nextWidth / 2,
+    y: y + h / 2 + middle.y - nextHeight / 2,
+    w: nextWidth,
+    h: nextHeight,
+    zoom: 1 / Math.max(nextWidth / rect.w, nextHeight / rect.h),
+    ox: wide.share,
+    oy: high.share,
+  };
+}
+
+/** One direction of a cut: how long the box is then, how far its middle moves, and the share of what is left out that lies before it. */
+function cutLength(place: number, length: number, from: number, whole: number, isMirrored: boolean, way: number, pull: number) {
+  const before = isMirrored ? from + whole - place - length : place - from;
+  const after = whole - length - before;
+  const least = Math.min(length, Math.max(1, whole / mostZoom));
+  const grown = way === 0 ? 0 : clamp(way * pull, least - length, way > 0 ? after : before);
+  const leftOut = whole - length - grown;
+  const share = leftOut > 0.5 ? clamp((before - (way < 0 ? grown : 0)) / leftOut, 0, 1) : 0.5;
+  return { length: length + grown, shift: (way * grown) / 2, share: isMirrored ? 1 - share : share };
 }
 
 const cropOf = ({ nw, nh, zoom, ox, oy }: Picture): Crop => ({ nw, nh, zoom, ox, oy });
