@@ -53,9 +53,9 @@ export const changes = {
     if (page) page.els = page.els.map(themed);
   },
 
-  /** What is written in a text; without a word it goes. */
-  write(document: DesignDocument, { id, text }: { id: string; text: string }): void {
-    if (text.trim()) changes.applyProp(document, { ids: [id], key: 'text', value: text });
+  /** What is written in a text, and where one lies that has grown with it; without a word it goes. */
+  write(document: DesignDocument, { id, text, ...place }: { id: string; text: string; x?: number; w?: number }): void {
+    if (text.trim()) changes.applyProps(document, { els: [{ id, text, ...place }] });
     else changes.delete(document, { ids: [id] });
   },
 

@@ -55,6 +55,8 @@ export interface Words {
   readonly isTakenBack?: boolean;
   /** What `write` gets besides: which of several texts it is. */
   readonly fields?: object;
+  /** The same, of what was written. */
+  fieldsOf?(text: string): object;
   /** Of a text with words in several styles. */
   readonly form?: {
     fill(field: HTMLElement, text: string): void;

@@ -90,8 +90,10 @@ export class Writing<Document> {
     const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;
     if (obstacle) keepLostWords(obstacle, text === before ? '' : text);
     // Somebody else may have written in it meanwhile.
-    else if (text !== before)
-      this.join(() => stage.change('write', { id, text: mergeWords(before, text, present ?? ''), ...words?.fields }));
+    else if (text !== before) {
+      const merged = mergeWords(before, text, present ?? '');
+      this.join(() => stage.change('write', { id, text: merged, ...words?.fields, ...words?.fieldsOf?.(merged) }));
+    }
     stage.scene.show(stage.work.document);
     stage.redraw();
   }

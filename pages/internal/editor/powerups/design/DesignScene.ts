@@ -13,13 +13,14 @@ import {
   scaleElement,
 } from '#contract/powerups/design.ts';
 import { boxAround, isWithin, turned, uprightBox } from '#stage/boxes.ts';
-import type { Mode, Placement, Scene, Thing } from '#stage/Scene.ts';
+import type { Mode, Placement, Scene, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
 import { Cropping } from './Cropping.ts';
 import { arranged } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
+import { growthOf } from './growing.ts';
 import { lettering } from './lettering.ts';
 
 /** What draws a page without the element that is being written, and single elements of it. */
@@ -139,9 +140,13 @@ export class DesignScene implements Scene<DesignDocument> {
     return { ...placement, x: placement.x + way.x, y: placement.y + way.y - growth / 2, height };
   }
 
-  wordsOf(id: string): { text: string; style: string } | undefined {
+  wordsOf(id: string): Words | undefined {
+    const { page } = this;
     const element = this.elementAt(id);
-    return element?.type === 'text' ? { text: element.text, style: lettering(element, layoutText(element).indent) } : undefined;
+    if (element?.type !== 'text' || !page) return undefined;
+    const growth = growthOf(element, page.w);
+    const style = [lettering(element, layoutText(element).indent), growth?.style].filter(Boolean).join('; ');
+    return { ...growth, text: element.text, style };
   }
 
   open(id: string, stage: Stage<DesignDocument>): Mode | undefined {

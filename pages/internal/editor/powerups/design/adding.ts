@@ -8,7 +8,8 @@ import {
   usedFill,
   usedFont,
 } from '#contract/powerups/design.ts';
-import { textHeight, textWidth } from './drawing/text/layout.ts';
+import { textHeight } from './drawing/text/layout.ts';
+import { grownWidth } from './growing.ts';
 
 // New things for a page, in sizes, fonts and colours that suit what is on it.
 
@@ -35,9 +36,12 @@ export function newText(page: DesignPage, role: TextRole): DesignElement {
   const size = Math.max(10, Math.round(baseOf(page) * share));
   const font = usedFont(page, role === 'body' ? 'body' : 'heading');
   const element = cleanEl({ type: 'text', text, size, weight, lh, font, color: textColorFor(page), align: 'center' }) as ElementOf<'text'>;
-  element.w = Math.round(Math.min(textWidth(element) + size, page.w * 0.8));
+  element.w = grownWidth(element, page.w);
   const placed = centred({ ...element, h: textHeight(element) }, page);
-  const texts = page.els.filter(({ type }) => type === 'text').sort((one, other) => one.y - other.y);
+  // One that was just written is higher than its record says.
+  const texts = page.els
+    .flatMap((each) => (each.type === 'text' ? { ...each, h: textHeight(each) } : []))
+    .sort((one, other) => one.y - other.y);
   const below = texts.reduce(
     (y, other) => (areOverlapping(boxOf({ ...placed, y }), boxOf(other)) ? Math.ceil(other.y + other.h + size / 2) : y),
     placed.y,

@@ -6,6 +6,7 @@ import type { DesignDocument } from '#contract/powerups/design.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { stageAtHand } from '#editor/testing/stage-at-hand.ts';
 import { handle, middleOf, type Place, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
+import { newText } from './adding.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
 
@@ -331,6 +332,25 @@ test('what is written is stored with all else, also from another window', () => 
   expect(element('t')).toMatchObject({ text: 'Hello' });
   stage.writing.field.blur();
   expect(element('t')).toMatchObject({ text: 'Hello Ada' });
+});
+
+test('a text that is as wide as its words grows with them around its middle, and the next one lies beneath', () => {
+  const page = { id: 'p', w: 400, h: 300, bg: '#ffffff', els: [] };
+  const heading = { ...newText(page, 'heading'), id: 't' };
+  const own = { id: 'own', type: 'text', text: 'Hello', x: 10, y: 10, w: 120, size: 20 };
+  const { stage, element } = stageAtHand([heading, own]);
+  const written = (id: string, words: string) => {
+    stage.open(id);
+    stage.writing.field.textContent = words;
+    stage.writing.end();
+    return element(id) as typeof heading;
+  };
+  const { x, w } = written('t', 'Add a heading on our day');
+  expect([w > heading.w, Math.abs(x + w / 2 - 200) <= 1]).toEqual([true, true]);
+  const long = written('t', 'Add a heading that takes two lines');
+  expect(long).toMatchObject({ x: 40, w: 320 });
+  expect(newText({ ...page, els: [{ ...long, h: 10 }] }, 'subheading').y).toBeGreaterThan(long.y + 1.9 * heading.h);
+  expect(written('own', 'Hello to all of you')).toMatchObject({ x: 10, w: 120 });
 });
 
 test('words of two who write in one text stay; of one that is deleted they can be pasted, and the next letters do nothing', async () => {

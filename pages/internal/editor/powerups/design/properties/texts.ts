@@ -5,6 +5,7 @@ import { type ElementOf, type Fill, FONT_NAME, pageOf } from '#contract/powerups
 import type { Section } from '../../stage/Sections.ts';
 import type { Labelled } from '../drawing/text/fonts.ts';
 import { textWidth } from '../drawing/text/layout.ts';
+import { grownWidth, growthOf, widened } from '../growing.ts';
 import { fillControls } from './fill-controls.ts';
 import type { Part } from './Part.ts';
 import { labelled } from './shapes.ts';
@@ -41,11 +42,12 @@ export const fontControl = <Element extends Labelled>(part: Part<Element>, used:
 
 /** Words that have room beside them stay on their line when their letters grow. */
 function withSize(element: ElementOf<'text'>, size: number, pageWidth: number): { size: number; w?: number; x?: number } {
-  const { x, w, align } = element;
-  const needed = Math.ceil(textWidth({ ...element, size })) + 1;
-  if (textWidth(element) > w || needed <= w || needed > pageWidth) return { size };
-  const moved = { left: 0, center: 0.5, right: 1 }[align ?? 'left'] * (needed - w);
-  return { size, w: needed, x: Math.round(x - moved) };
+  const { w } = element;
+  const larger = { ...element, size };
+  const needed = Math.ceil(textWidth(larger)) + 1;
+  if (textWidth(element) > w || needed > pageWidth) return { size };
+  if (growthOf(element, pageWidth)) return { size, ...widened(element, Math.max(needed, grownWidth(larger, pageWidth))) };
+  return needed <= w ? { size } : { size, ...widened(element, needed) };
 }
 
 export function textSections(part: Part<ElementOf<'text'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
