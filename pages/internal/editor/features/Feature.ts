@@ -63,8 +63,11 @@ export type Place =
   | 'foot'
   | 'zoomMenu';
 
-/** The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can have the dock. */
-export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock';
+/**
+ * The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can
+ * have the dock. What is "found" is no component, and looked for among them.
+ */
+export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock' | 'found';
 
 /** One button of the switch in the top bar. One mode is on at a time. */
 export interface Mode<Editor = EditorController> {

@@ -42,6 +42,7 @@ test.each([
   'QZ_Calendar_ID',
   'QZ_Timeline_ID',
   'QZ_Swimlane_ID',
+  'QZ_Poll_ID',
 ])('typing on a selected %s writes in it from the first letter on', async (kind) => {
   const { editor, page } = await openTestBoard();
   await editor.invokeComponent(kind, 'new', 5000, 5000);

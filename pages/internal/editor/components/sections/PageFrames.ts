@@ -1,6 +1,6 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
-import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { carry } from './carry.ts';
@@ -27,7 +27,7 @@ export class PageFrames {
     for (const frame of this.page.childComponents.data.filter(isFrame)) frame.render();
   }
 
-  /** What lies directly in each frame, bottom first. What is locked and only reaches into one is no part of it: it stays where it is. */
+  /** What lies directly in each frame, bottom first. */
   childrenByFrame(): Children {
     const all = this.page.childComponents.data;
     const order = new Order(all);
@@ -35,9 +35,7 @@ export class PageFrames {
     const children: Children = new Map(order.frames.map((frame) => [frame, []]));
     for (const component of all) {
       const frame = ownerOf(component);
-      if (!frame) continue;
-      const item = itemIn(frame, component);
-      if (!isLocked(item) || liesMostlyIn(outerBox(item), frame)) children.get(frame)?.push(component);
+      if (frame) children.get(frame)?.push(component);
     }
     return children;
   }

@@ -61,7 +61,8 @@ test.each([
   [{ x: 50 }, ''],
   [{ x: 240 }, 'inset(-56px 40px -140px -240px)'],
   [{ x: 280 }, 'inset(-56px -240px -140px 40px)'],
-  [{ x: 260 }, 'inset(-56px -260px -140px 60px)'],
+  // What is mostly in neither lies over both.
+  [{ x: 260 }, ''],
   [{ y: 24 }, 'inset(20px -150px -216px -50px)'],
   [{ y: 400 }, ''],
   [{ y: 240, angle: 90 }, 'polygon(-176px 130px, -176px -170px, 80px -170px, 80px 130px)'],

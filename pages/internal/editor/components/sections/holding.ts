@@ -56,13 +56,13 @@ export function ownerFinder({ levels, frames }: Order): (component: QZ_Component
   };
 }
 
-/** Frames that only overlap are neighbours: one lies in another when it is smaller, and its middle does. */
+/** What only reaches into a frame lies beside it, and shows whole. One frame lies in another when it is smaller, and its middle does. */
 function liesIn({ box, hasFrame }: Piece, frame: Frame, clip: Box): boolean {
-  if (!hasFrame) return areOverlapping(box, clip.height > 0 ? clip : frame);
+  if (!hasFrame) return liesMostlyIn(box, clip.height > 0 ? clip : frame);
   return areaOf(box) < areaOf(frame) && areOverlapping({ x: box.x + box.width / 2, y: box.y + box.height / 2, width: 0, height: 0 }, clip);
 }
 
-export const liesMostlyIn = (box: Box, frame: Frame): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);
+export const liesMostlyIn = (box: Box, frame: Readonly<Box>): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);
 
 /** A straight line counts by its length. */
 function overlapOf(box: Box, clip: Box): number {

@@ -41,8 +41,8 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   await page.getByLabelText('Add an option').fill('<b>Tea</b>');
   await userEvent.keyboard('{Enter}');
   await page.getByText('Option 1').dblClick();
-  await userEvent.keyboard('Coffee{Enter}');
-  await expect.poll(() => poll.pollDataJson).toBe('{"options":["Coffee","Option 2","Option 3","<b>Tea</b>"]}');
+  await userEvent.keyboard('Coffee{Tab}Juice{Enter}');
+  await expect.poll(() => poll.pollDataJson).toBe('{"options":["Coffee","Juice","Option 3","<b>Tea</b>"]}');
   await page.getByRole('group', { name: 'Poll' }).getByRole('button', { name: 'Start poll' }).click();
   const steps = shown.undo.length;
   await button('Vote for <b>Tea</b>').click();

@@ -17,6 +17,8 @@ export interface Written {
   readonly longest?: number;
   /** Enter writes, and leaves the field open and empty for the next text. */
   readonly repeats?: boolean;
+  /** Tab writes, and goes on with this. */
+  readonly next?: () => void;
   /** A long text goes on in further lines, as it stands there. */
   readonly wraps?: boolean;
 }
@@ -86,13 +88,16 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as Field;
-    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    const { next } = latest.get(field) ?? written;
+    const isNext = next !== undefined && event.key === 'Tab' && !event.shiftKey;
+    if (event.isComposing || !(isNext || event.key === 'Enter' || event.key === 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;
     const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
     commit(field);
+    if (isNext) return next();
     if (!goesOn) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
     // What has just been added may have moved it out of sight.
     draw();

@@ -105,6 +105,7 @@ function drawTopic(graph: QZ_KnowledgeGraph_ID, node: KnowledgeTopic, { x, y }: 
     label: 'Topic',
     text: label,
     write: (label) => graph.change('setlabel', { id, label }),
+    next: () => graph.addConnectedNode(id),
   });
   const press = ({ target, detail }: MouseEvent) => {
     if ((target as Element).closest('button, input')) return;

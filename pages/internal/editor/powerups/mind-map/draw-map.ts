@@ -94,6 +94,7 @@ function guardTopic(map: QZ_MindMap_ID, shown: ShownTopic, withTools: string | u
     text: fields.topic,
     wraps: true,
     write: (topic) => map.write('settopic', { id, topic }),
+    next: () => map.addChildNode(id),
   });
   const parts = [
     JSON.stringify(fields),

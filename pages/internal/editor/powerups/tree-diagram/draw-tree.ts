@@ -80,6 +80,7 @@ function drawNodes(diagram: QZ_TreeDiagram_ID, root: TreeNode): TemplateResult {
       text: fields.name,
       wraps: true,
       write: (name) => diagram.change('updateNode', { id, node: { name } }),
+      next: () => diagram.addChildNode(id),
     });
     const parts = [JSON.stringify(fields), each.number, each.depth, ...Object.values(state), designType, isReadonly, field !== undefined];
     return guard(parts, () => drawNode(diagram, each, state, field));

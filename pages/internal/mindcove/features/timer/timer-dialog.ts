@@ -30,8 +30,13 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
       html`<label class="qz-label qz-grow">
         ${label}<span class="qz-field"><input inputmode="numeric" maxlength="4" placeholder="0" .value=${live(typed[name])} @focus=${choosesWhole} @input=${write(name)} /></span>
       </label>`;
+    const take = (minutes: number) => (event: Event) => {
+      change({ minutes: String(minutes), seconds: '' });
+      // Enter starts it now.
+      (event.target as Element).closest('.timer-form')?.querySelector<HTMLElement>('[inputmode]')?.focus();
+    };
     const preset = (minutes: number) =>
-      html`<button aria-pressed=${total() === minutes * 60} @click=${() => change({ minutes: String(minutes), seconds: '' })}>${minutes} min</button>`;
+      html`<button aria-pressed=${total() === minutes * 60} @click=${take(minutes)}>${minutes} min</button>`;
     return html`<div class="timer-form">
       <label class="qz-label">Title<span class="qz-field"><input autofocus maxlength="80" placeholder="Timer" @input=${write('title')} /></span></label>
       <div class="qz-line">${number('Minutes', 'minutes')}${number('Seconds', 'seconds')}</div>

@@ -71,6 +71,17 @@ test.each([
   ['slide', 'QZ_Design_ID'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
 
+test('the timer is found among what one adds', async () => {
+  await openTestBoard();
+  await press(/^Add anything/);
+  await screen.getByRole('searchbox').fill('timer');
+  await userEvent.keyboard('{Enter}');
+  await screen.getByRole('button', { name: '5 min', exact: true }).click();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('timer')).toHaveTextContent(/0[45]:/);
+  expect(kinds()).toEqual([]);
+});
+
 test('a card is dragged to its place, and a shape drawn at one', async () => {
   const { editor, page } = await openTestBoard();
   const { holder } = editor.canvas;

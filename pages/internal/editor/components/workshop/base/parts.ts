@@ -39,7 +39,12 @@ interface Writing {
   /** With the trimmed text, unless it is empty or the one that the field began with. */
   readonly write: (text: string) => void;
   /** A field that changes a text takes the focus as it appears, and goes by `end`. Any other stays for the next text. */
-  readonly changing?: { readonly text: string; readonly draw: () => void; readonly end: () => void };
+  readonly changing?: {
+    readonly text: string;
+    readonly draw: () => void;
+    readonly end: () => void;
+    readonly next?: (() => void) | undefined;
+  };
 }
 
 /** What each field began with: the text that it changes may be another one by now. */
@@ -71,8 +76,13 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     if (!changing) leaveUndoToBoard(event);
     const field = event.currentTarget as HTMLTextAreaElement;
     const isEnter = event.key === 'Enter' && !event.shiftKey;
-    if (event.isComposing || !(isEnter || event.key === 'Escape')) return;
+    const next = event.key === 'Tab' && !event.shiftKey && changing?.next;
+    if (event.isComposing || !(isEnter || next || event.key === 'Escape')) return;
     event.preventDefault();
+    if (next) {
+      keep(field);
+      return next();
+    }
     if (isEnter) keep(field);
     else field.value = firstTexts.get(field) ?? '';
     if (isEnter && !changing) return;
@@ -117,11 +127,12 @@ export class Rewriting<Key> {
     if (key !== undefined) this.widget.renderNow();
   }
 
-  /** The text of a row. With `write` a double click turns it into a field. */
-  text(key: Key, text: string, label: string, write: ((text: string) => void) | false): TemplateResult {
+  /** The text of a row. With `write` a double click turns it into a field, from which Tab leads to the `next`. */
+  text(key: Key, text: string, label: string, write: ((text: string) => void) | false, next?: Key): TemplateResult {
     const draw = () => this.widget.renderNow();
     const end = () => this.key === key && this.open(undefined);
-    if (write && key === this.key) return writingField({ label, write, changing: { text, draw, end } });
+    if (write && key === this.key)
+      return writingField({ label, write, changing: { text, draw, end, next: next === undefined ? undefined : () => this.open(next) } });
     return html`<span class="widget-text ${write ? 'is-control' : ''}" dir="auto" @dblclick=${write ? () => this.open(key) : nothing}>${text}</span>`;
   }
 }

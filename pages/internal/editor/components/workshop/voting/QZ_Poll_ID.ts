@@ -107,6 +107,12 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     return this.startPoll;
   }
 
+  /** Once it runs, letters are tools. */
+  override beginWriting(): boolean {
+    if (!this.startPoll) this.editor?.editText();
+    return !this.startPoll;
+  }
+
   getStoreExportData(encodedData: unknown, storeTemplateID: string): string | null {
     return withStorePictures(encodedData, storeTemplateID);
   }
@@ -153,7 +159,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     const row = (option: Option, index: number) =>
       html`<li class="widget-row poll-option">
         ${grip('Reorder option')}${thumbnail(option)}
-        ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text))}
+        ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text), index + 1 < this.options.length ? index + 1 : undefined)}
         <span class="widget-actions">
           ${action('Edit option', 'pencil', () => this.rewriting.open(index))}
           ${getOptionImage(option) ? action('Remove picture or video', 'photo-off', () => this.removeOptionImage(index)) : action('Add picture or video', 'photo', () => this.pickImage(index))}
