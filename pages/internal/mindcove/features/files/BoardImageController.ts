@@ -3,10 +3,16 @@ import { icon } from '#common/icons.ts';
 import type { FileKind } from '#common/media/media-file.ts';
 import { isLibraryID } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { imageEditorId } from '#contract/artifact-library.ts';
+import { pasteTable } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { ImageController } from '#editor/features/images/ImageController.ts';
+import { outerBox } from '#editor/model/box-around.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
+
+const isTable = ({ name }: File) => /\.[ct]sv$/i.test(name);
 
 /** `qz_main.imageController` of a board: it takes media too, and shows as a tab of the pill's libraries. */
 export class BoardImageController extends ImageController {
@@ -38,6 +44,26 @@ export class BoardImageController extends ImageController {
 
   override async createWithAI(words = ''): Promise<void> {
     (await this.editor.use('hvoController'))?.openWithPrompt(`Create image of ${words}`);
+  }
+
+  /** A board takes any file: a table becomes a spreadsheet, and what nothing plays a card that offers it. */
+  override async handleEditorPageFileDrop(
+    files: readonly File[],
+    at: Point,
+    target: QZ_Component | null = null,
+    kinds: readonly FileKind[] = ['file'],
+    reach?: (image: QZ_Image, pointScale?: number) => Point,
+  ): Promise<number> {
+    const tables = files.filter(isTable);
+    const others = files.filter((file) => !isTable(file));
+    let { y } = at;
+    for (const table of tables) {
+      await pasteTable(this.editor, await table.text(), { x: at.x, y });
+      // What came with it stands below.
+      const [sheet] = this.editor.selectedItems;
+      if (sheet) y = outerBox(sheet).y + outerBox(sheet).height + 2 * this.dropOffset;
+    }
+    return tables.length + (await super.handleEditorPageFileDrop(others, { x: at.x, y }, target, kinds, reach));
   }
 
   override showLibrary(): void {

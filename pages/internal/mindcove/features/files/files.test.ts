@@ -76,6 +76,16 @@ test('a dropped document shows on the board', async () => {
   expect(page.childComponents.data[1]).toMatchObject({ NAME: 'QZ_PDFViewer_ID', x: 500, y: 0, fileID, pdftype: 'upload' });
 });
 
+test('a dropped table becomes a spreadsheet, and what nothing plays a card that offers it', async () => {
+  const { library, page } = await openFiles();
+  const files = [new File(['Task,Days\nInvite,2'], 'tasks.csv'), new File(['words'], 'Letter.docx')];
+  await library.handleEditorPageFileDrop(files, { x: 800, y: 400 });
+  expect(page.childComponents.data.slice(1)).toMatchObject([
+    { NAME: 'QZ_Spreadsheet_ID', spreadsheetData: expect.stringContaining('Invite') },
+    { NAME: 'QZ_DownloadFile_ID', fileName: 'Letter.docx', fileSize: 5 },
+  ]);
+});
+
 test('a file whose page was left meanwhile is only kept', async () => {
   const { library, editor, page } = await openFiles({ add: async () => void vi.spyOn(editor, 'page', 'get').mockReturnValue(null) });
   await library.handleEditorPageFileDrop([new File(['sound'], 'a.mp3', { type: 'audio/mpeg' })], { x: 0, y: 0 });
