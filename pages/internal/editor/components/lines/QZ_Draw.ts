@@ -32,6 +32,7 @@ const picture = {
 /** One stroke of the pencil. */
 export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintainSize: false }, shadow(), picture) {
   override readonly kindTitle = 'Drawing';
+  override readonly isMark = true;
   private ink: { readonly source: string; readonly pixels: ImageData } | undefined;
   private pen = { source: '', color: '#333333' };
 

@@ -9,6 +9,7 @@ import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base
 /** What carries a list of comments or of reactions, in which several people write at once. */
 export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2', esize: { width: 40, height: 40 } }) {
   override readonly CANNOT_ROTATE = true;
+  override readonly isMark = true;
   override readonly mergedTexts = Object.values(pinProperties);
   override readonly mergedSets = Object.keys(pinProperties);
   abstract readonly list: PinList;

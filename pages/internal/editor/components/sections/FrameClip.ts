@@ -6,6 +6,9 @@ import { renderSoon } from '../../model/render-queue.ts';
 import { clipPathOf } from './clip-path.ts';
 import { isFrame, Order, ownerFinder, rootGroupOf } from './holding.ts';
 
+/** Lines, strokes of the pen and pins lead from one frame to another, or stand on its edge. */
+const reachesOver = ({ TRANSFORM, LINE_PATH, isMark }: QZ_Component) => TRANSFORM || LINE_PATH || isMark;
+
 /** Cuts off what sticks out of the frames of a page. Only the screen knows: nothing is stored or sent. */
 export class FrameClip {
   private readonly marked = new Set<QZ_Component>();
@@ -35,7 +38,7 @@ export class FrameClip {
     const ownerOf = ownerFinder(this.order);
     for (const component of due) {
       const owner = ownerOf(component);
-      component.clipTo(owner ? clipPathOf(component, owner.getClipRect(), component.TRANSFORM) : '');
+      component.clipTo(owner && !reachesOver(component) ? clipPathOf(component, owner.getClipRect()) : '');
       if (!isFrame(component)) continue;
       this.places.set(component, boxAround([component]));
       if (this.page.layer) component.element.classList.toggle('is-nested', owner !== undefined);

@@ -75,6 +75,13 @@ test.each([
   QZ_ChangeManager.endPreview();
 });
 
+test('a line and a stroke of the pen show whole where they lead out of a frame', async () => {
+  const { put } = await open();
+  const marks = [await put('QZ_Draw', 150, 100, 200, 60), await put('QZ_Line2', 150, 100, 200, 60)];
+  await nextFrame();
+  expect(marks.map(({ element }) => element.style.clipPath)).toEqual(['', '']);
+});
+
 test('a group is cut as one, and whole again when its frame has gone elsewhere or away', async () => {
   const { editor, page, put, left, box } = await open();
   const far = await put('QZ_Rectangle2', 50, 400, 40, 40);
