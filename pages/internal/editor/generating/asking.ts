@@ -208,9 +208,9 @@ export const askingOperations = {
     if (!this.socket?.connected) await this.firstConnection();
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error(qz_main.FILEMODE ? 'This needs a cloud project.' : 'There is no connection to the service.');
-    signal?.throwIfAborted();
     const { imageurl = '' } = joined as { imageurl?: string };
     const picture = imageurl.startsWith('data:') && { imageurl: await this.sendPicture(imageurl) };
+    signal?.throwIfAborted();
     const reqid = `ai_${crypto.randomUUID()}`;
     const cancel = () => {
       this.send('cancelai', { reqid });

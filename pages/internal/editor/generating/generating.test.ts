@@ -139,6 +139,18 @@ test.each([
 
 type Opened = Awaited<ReturnType<typeof open>> & { job: AbortController };
 
+test('a request that is cancelled while its picture goes out is not sent', async () => {
+  const { room, sent } = await open();
+  const ending = new AbortController();
+  room.sendPicture = async () => {
+    ending.abort();
+    return 'picture.png';
+  };
+  const asked = { prompt: 'rain', imageurl: 'data:image/png;base64,' };
+  await expect(room.aiToolSync(asked, 'gentext', ending.signal)).rejects.toThrow('abort');
+  expect(sent.map(({ cmd }) => cmd)).not.toContain('aitool');
+});
+
 test('without credits nothing is sent, and the caller does not wait', async () => {
   const { room, sent } = await open();
   room.handleMessage('', { cmd: 'getaicredits', sessionID: '', totalCredits: 5, availableCredits: 0 } as never);

@@ -119,6 +119,11 @@ export class Conversation {
     return this.entries.filter((entry): entry is QZ_HalvoroChatItem => !('kind' in entry));
   }
 
+  /** Ends with the turn that runs now. */
+  get signal(): AbortSignal {
+    return this.lifetime.signal;
+  }
+
   get isBusy(): boolean {
     return this.turn !== '';
   }

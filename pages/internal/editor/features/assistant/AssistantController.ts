@@ -297,20 +297,24 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return this.activeSkill;
   }
 
-  /** What goes with a question. */
+  /** What goes with a question. One that was stopped meanwhile leaves what the next is about alone. */
   protected async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
     const { attachment, skillOfTurn: activeSkill, conversation } = this;
+    const { signal } = conversation;
     const chosen = this.selectedComponents;
     const selected = chosen.length > 0 ? chosen : this.lastMade(words);
     // What is not selected cannot be meant; and asking takes time.
     const isAbout = selected.length > 0 && (isKnownToBeAbout || (await this.isAboutSelection(words, selected)));
+    signal.throwIfAborted();
     const reference = isAbout ? (referenceOf(selected) ?? { componentData: '', words: wordsOf(selected, longestPage) }) : undefined;
     this.asked = isAbout ? selected : [];
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
+    signal.throwIfAborted();
     this.askedBrand = Object.fromEntries(Object.entries(joined).filter(([name]) => name.startsWith('brand')));
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     const attached = await attachment?.fields(question, conversation);
+    signal.throwIfAborted();
     const { reference: model, style } = (attached ?? {}) as AskedLook;
     this.askedLook = { reference: model, style, withPictures: words.includes(picturesToken) || undefined, pack: this.pack };
     this.pack = undefined;

@@ -338,8 +338,11 @@ export class QZ_AutomationsController {
     if (hasWork && !(await confirm('Leave without saving?', question))) return;
     const { builder } = this.building;
     this.building.isGivenUp = true;
-    await go();
-    this.building.isGivenUp = false;
+    try {
+      await go();
+    } finally {
+      this.building.isGivenUp = false;
+    }
     const isStill = this.isShown && this.view === 'builder' && this.building.builder === builder;
     if (!isStill) builder?.dropWork();
   }

@@ -53,8 +53,12 @@ export abstract class AttachingToolbar<C extends Controlled> extends PowerUpTool
     if (file && !file.type.startsWith('image/')) await alert('Please choose an image file (PNG, JPG or WebP).');
     else if (file && file.size > largestPicture) await alert('The picture must be under 10MB.');
     else if (file) {
+      const [item] = this.items;
       const library = await this.editor.use('imageController');
-      this.attachedImage = (await library?.addFiles([file], ['image'])[0])?.image;
+      const stored = await library?.addFiles([file], ['image'])[0];
+      // Whoever has turned to something else meanwhile asks about that.
+      if (item !== this.items[0]) return;
+      this.attachedImage = stored?.image;
       if (this.attachedImage && !this.element.querySelector<HTMLInputElement>('.editor-prompt > input')?.value.trim())
         this.suggest(this.attaching.words);
     }

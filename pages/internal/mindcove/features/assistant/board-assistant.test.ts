@@ -84,6 +84,29 @@ test('what is asked from elsewhere while Veka answers waits in the composer; a f
   await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]), 30_000);
 });
 
+test('a question that was stopped before it went out changes nothing of the next one', async () => {
+  const { assistant, editor, page, question } = await openAssistant();
+  let send = (_fields: Record<string, unknown>) => {};
+  const fields = vi.fn(
+    () =>
+      new Promise<Record<string, unknown>>((resolve) => {
+        send = resolve;
+      }),
+  );
+  assistant.attach({ icon: 'photo', name: 'slow.png', fields });
+  assistant.openAndSendMessage('What is this?');
+  await vi.waitFor(() => expect(fields).toHaveBeenCalled(), 30_000);
+  assistant.conversation.stop();
+  assistant.attach(null);
+  editor.selectItems(page.childComponents.data.slice(0, 1));
+  assistant.openAndSendMessage('Make this shorter', { isAboutSelection: true });
+  await question();
+  const { asked, askedLook } = assistant;
+  send({ style: { colors: ['red'] } });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([asked.map(({ cid }) => cid), assistant.asked, assistant.askedLook]).toEqual([['a'], asked, askedLook]);
+});
+
 test('a frame that is selected alone is meant, with what lies on it', async () => {
   const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="4900" y="4900" w="700" h="500"></component>';
   const { assistant, editor, page, question } = await openAssistant(frame + storedNote('a', 5000, 5000));

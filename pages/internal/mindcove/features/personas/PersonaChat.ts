@@ -305,10 +305,11 @@ export class PersonaChat extends BoardAssistant {
     const query = Object(data).query as LocalTurn & { readonly recentPlacements: object };
     const { question, recentPlacements } = query;
     const { conceptBuilderId, memoryEnabled, memory } = persona;
+    const { signal } = conversation;
     this.local = query;
     const known = { ...memory, question, memoryEnabled, conceptBuilderId, recentPlacements };
     const remembered = await qz_main.rtc?.conceptBuilderLocalMemory(known);
-    if (!conversation.isBusy) return undefined;
+    if (signal.aborted) return undefined;
     return super.callService({ query: { ...query, sessionid: '', ...(remembered && { chat: remembered }) } }, calltype);
   }
 

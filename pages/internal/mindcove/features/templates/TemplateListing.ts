@@ -38,13 +38,13 @@ export class TemplateListing extends PagedListing<BoardTemplate> {
     return this.restart();
   }
 
-  protected async fetchPage(): Promise<{ items: BoardTemplate[]; isLast: boolean }> {
+  protected async fetchPage(signal: AbortSignal): Promise<{ items: BoardTemplate[]; isLast: boolean }> {
     if (!QZ_UserSession.isSignedIn()) throw new Error('Sign in to use the templates.');
     const { editor, tab, category, searchText, shape } = this;
     if (tab === 'store' && !searchText && isFrameKind(category)) {
       const cursor = this.pages === 0 ? undefined : this.cursor;
       const { items, next } = await listFrameTemplates(editor, category, { shape, cursor });
-      this.cursor = next;
+      if (!signal.aborted) this.cursor = next;
       return { items, isLast: next === undefined };
     }
     const [boards, ...frames] = await Promise.all([

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_FramePaletteTemplates } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
 import { regrouped } from './staff.ts';
@@ -31,6 +32,22 @@ test('a full page asks for the next, and what is not for boards is dropped', asy
   expect(calls).toEqual(
     [0, 30].map((start) => ['getTemplatesByOrder', 'retro', 'ideamode', 'ada', true, start, 30, false, '', 'template']),
   );
+});
+
+test('the page of a category that one has left says nothing of where the next one goes on', async () => {
+  signIn();
+  const answers: ((page: object) => void)[] = [];
+  const list = vi
+    .spyOn(QZ_FramePaletteTemplates, 'list')
+    .mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)));
+  const listing = new TemplateListing('store', {} as never, () => {});
+  const [left, shown] = [listing.showCategory('design'), listing.showCategory('wireframe')];
+  answers[1]?.({ cards: [], next: 30 });
+  await shown;
+  answers[0]?.({ cards: [], next: 7 });
+  await left;
+  void listing.listNext();
+  expect(list.mock.lastCall?.[1].cursor).toBe(30);
 });
 
 test('a listing that has failed says so, and a file of this machine has no team', async () => {

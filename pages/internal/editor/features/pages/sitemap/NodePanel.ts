@@ -15,6 +15,8 @@ import { nodeFiles, nodeIcon } from './node-files.ts';
 import type { QZ_Node } from './QZ_Node.ts';
 import type { SitemapController } from './SitemapController.ts';
 
+type Files = NonNullable<NodeData['files']>;
+
 export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text) && URL.canParse(text);
 
 /** The side panel of one node: the name of its page, an address, notes, an icon and files, and how far the page is. */
@@ -92,9 +94,10 @@ export class NodePanel {
   private async store(url: string): Promise<boolean> {
     const { sitemap, id, typed } = this;
     const { notes } = typed;
+    const sent = { ...this.selectedNode_data };
     let data: NodeData;
     try {
-      data = await this.withOthers({ ...this.selectedNode_data, url: htmlEscape(url) });
+      data = await this.withOthers({ ...sent, url: htmlEscape(url) });
       await QZ_SiteMapManager.updateNode_data(QZ_UserSession.getUser(), data);
     } catch (error) {
       tellProblem(error);
@@ -108,8 +111,8 @@ export class NodePanel {
     void this.review?.saveStatus();
     sitemap.nodeData?.set(id, data);
     this.before = data;
-    this.selectedNode_data = { ...data };
-    // Somebody may have gone on writing.
+    // Somebody may have gone on choosing and writing.
+    this.selectedNode_data = merged(sent, this.selectedNode_data, data);
     Object.assign(typed, { url: htmlUnescape(data.url), notes: mergePlainWords(notes, typed.notes, textOfNotes(data.notes)) });
     return true;
   }
@@ -119,18 +122,8 @@ export class NodePanel {
     const { before, typed } = this;
     const records = await QZ_SiteMapManager.listNode_data(QZ_UserSession.getUser(), own.projectId);
     const present = { ...before, ...records.find(({ id }) => id === own.id) };
-    const { files: old = [] } = before;
-    const { files: others = [] } = present;
-    const isIn = (files: typeof old, { id }: { id: string }) => files.some((file) => file.id === id);
-    const kept = others.filter((file) => !isIn(old, file) || isIn(own.files ?? [], file));
     const notes = mergePlainWords(textOfNotes(before.notes), typed.notes, textOfNotes(present.notes));
-    const changed = (['url', 'icon', 'thumbnail'] as const).filter((name) => (own[name] ?? '') !== (before[name] ?? ''));
-    return {
-      ...present,
-      ...Object.fromEntries(changed.map((name) => [name, own[name]])),
-      files: [...kept, ...(own.files ?? []).filter((file) => !isIn(old, file) && !isIn(others, file))],
-      notes: htmlEscape(htmlEscape(notes).replaceAll('\n', '<br>')),
-    };
+    return { ...merged(before, own, present), notes: htmlEscape(htmlEscape(notes).replaceAll('\n', '<br>')) };
   }
 
   /** Somebody else has renamed the page: the box follows, unless its user has typed another name. */
@@ -170,19 +163,34 @@ export class NodePanel {
 
   /** They join the project's library. */
   private async addFiles(): Promise<void> {
-    const { sitemap, selectedNode_data: data } = this;
+    const { sitemap } = this;
     const library = await sitemap.pages.editor.use('imageController');
     this.isUploading = true;
     sitemap.redraw();
     const images = (await library?.openFileUploadHandler()) ?? [];
+    const { selectedNode_data: data } = this;
     data.files = [...(data.files ?? []), ...images.map(({ id, name }) => ({ id, name }))];
     this.isUploading = false;
+    if (this.end.signal.aborted) await this.keep();
     sitemap.redraw();
   }
 
   private get mayChange(): boolean {
     return this.sitemap.pages.editor.EDITOR;
   }
+}
+
+/** What `own` has changed since `before`, and the rest as others have it, but for the notes: those are merged by words. */
+function merged(before: NodeData, own: NodeData, others: NodeData): NodeData {
+  const [old, files, theirs] = [before, own, others].map((data) => data.files ?? []) as [Files, Files, Files];
+  const isIn = (list: Files, { id }: Files[number]) => list.some((file) => file.id === id);
+  const kept = theirs.filter((file) => !isIn(old, file) || isIn(files, file));
+  const changed = (['url', 'icon', 'thumbnail'] as const).filter((name) => (own[name] ?? '') !== (before[name] ?? ''));
+  return {
+    ...others,
+    ...Object.fromEntries(changed.map((name) => [name, own[name]])),
+    files: [...kept, ...files.filter((file) => !isIn(old, file) && !isIn(theirs, file))],
+  };
 }
 
 /** Notes are stored as escaped markup. */

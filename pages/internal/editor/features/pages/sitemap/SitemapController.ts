@@ -23,6 +23,8 @@ export class SitemapController extends SitemapTree {
   nodeData: Map<string, NodeData> | undefined;
   isExportingSitemap = false;
   private panel: NodePanel | undefined;
+  /** The node whose details were asked for last. */
+  private wanted = '';
 
   constructor(readonly pages: PageController) {
     super();
@@ -34,6 +36,7 @@ export class SitemapController extends SitemapTree {
   }
 
   open(): void {
+    this.wanted = '';
     this.showPanel(undefined);
     this.view.CenterRootNode();
     this.setSiteMapView();
@@ -91,9 +94,11 @@ export class SitemapController extends SitemapTree {
 
   /** With what is stored now: a co-editor may have written notes meanwhile. */
   async openEditorSidebar({ id }: QZ_Node): Promise<void> {
+    this.wanted = id;
     // The node may be the one whose details are open.
     await this.panel?.keep();
     const problem = await this.fetchNodeData();
+    if (id !== this.wanted) return;
     const node = this.findNodebyID(id);
     if (problem) tellProblem(problem);
     else if (node) this.showPanel(new NodePanel(this, node));

@@ -1,7 +1,9 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { PageController } from '../PageController.ts';
+import type { QZ_Node } from './QZ_Node.ts';
 import { SitemapController } from './SitemapController.ts';
 
 /** Ten pages with ten beneath each. */
@@ -46,6 +48,24 @@ test('nodes appear as they come near; a folded one keeps its place, also when a 
   pageOf('p3').pageName = 'Cart';
   sitemap.followPages();
   expect(document.querySelector('[aria-label="Expand Cart"]')?.textContent).toBe('10');
+});
+
+test('of two nodes that are pressed one after the other the later keeps its details', async () => {
+  const { sitemap } = await show();
+  const answers: ((records: object[]) => void)[] = [];
+  fakeService({ listNode_data: () => new Promise((resolve) => answers.push(resolve)) });
+  const press = async (id: string) => {
+    const count = answers.length + 1;
+    const opening = sitemap.openEditorSidebar(sitemap.findNodebyID(id) as QZ_Node);
+    await vi.waitFor(() => expect(answers).toHaveLength(count), 30_000);
+    return [opening];
+  };
+  const [[first], [second]] = [await press('p0'), await press('p1')];
+  answers[1]?.([]);
+  await second;
+  answers[0]?.([]);
+  await first;
+  expect(sitemap.selectedNode?.id).toBe('p1');
 });
 
 test.each([

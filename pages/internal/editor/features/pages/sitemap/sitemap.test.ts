@@ -118,6 +118,46 @@ test('of two who change the details of one node at once, both keep what they hav
   expect(calls.at(-1)).toEqual(['updateNode_data', expect.anything(), { ...saved, notes: 'New photos&lt;br&gt;Prices' }]);
 });
 
+test('files that arrive after the details were stored or closed belong to the page too, and so does what was chosen meanwhile', async () => {
+  vi.spyOn(QZ_PagePool, 'getPage').mockReturnValue(null);
+  const calls = fakeService({ listNode_data: () => [], updateNode_data: () => 'success' });
+  let arrive = (_files: object[]) => {};
+  const openFileUploadHandler = () =>
+    new Promise<object[]>((resolve) => {
+      arrive = resolve;
+    });
+  const use = async () => ({ openFileUploadHandler });
+  const shown = { rootnode: { id: 'root' }, pages: { editor: { EDITOR: true, use } }, redraw() {}, followPages() {} };
+  const panel = new NodePanel(shown as never, Object.assign(new QZ_Node(), { id: 'a', name: 'a' }));
+  const fields = document.createElement('div');
+  const draw = () => render(panel.content(), fields);
+  const add = async () => {
+    draw();
+    fields.querySelector<HTMLElement>('[aria-label="Add file"]')?.click();
+    await vi.waitFor(() => {
+      draw();
+      expect(fields.querySelector('.qz-spinner')).not.toBeNull();
+    }, 30_000);
+  };
+  const storedFiles = () => (calls.findLast(([method]) => method === 'updateNode_data')?.[2] as { files: { id: string }[] })?.files;
+  await add();
+  const notes = fields.querySelector('textarea') as HTMLTextAreaElement;
+  notes.dispatchEvent(new FocusEvent('focus'));
+  notes.value = 'Prices';
+  notes.dispatchEvent(new FocusEvent('blur'));
+  await panel.keep();
+  arrive([{ id: 'one', name: 'one.png' }]);
+  await vi.waitFor(() => {
+    draw();
+    expect(fields.querySelector('#qzNodeFiles')?.textContent).toContain('one.png');
+  }, 30_000);
+  await add();
+  await panel.leave();
+  arrive([{ id: 'two', name: 'two.png' }]);
+  await vi.waitFor(() => expect(storedFiles()?.map(({ id }) => id)).toEqual(['one', 'two']), 30_000);
+  vi.restoreAllMocks();
+});
+
 test('the name in the details follows a colleague who renames the page, unless its user is typing another one', () => {
   const cart = page('a', [], { pageName: 'Cart', folder: true });
   vi.spyOn(QZ_PagePool, 'getPage').mockReturnValue(cart);
