@@ -1,4 +1,4 @@
-import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
@@ -9,6 +9,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
 import { mayShare, openSharing } from '#subjects/sharing/open.ts';
+import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
 import { type Section, sectionsOf } from './sections.ts';
@@ -91,9 +92,7 @@ export class AtelionProjectController {
 
   /** An item that the user can open, also of a list that is not loaded. */
   async findProject(id: string): Promise<QZ_Project | undefined> {
-    const user = QZ_UserSession.getUser();
-    const answer = await QZ_ProjectManager.getProjectInfoData(user.company, id).catch(() => null);
-    return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
+    return findItem(id).catch(() => undefined);
   }
 
   async renameProject(project: QZ_Project): Promise<void> {

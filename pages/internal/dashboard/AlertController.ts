@@ -1,7 +1,9 @@
 import type { QZ_LogShared } from '#common/records/logs.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
 import { desktopNotice } from '#subjects/notices/desktop-notice.ts';
+import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The alerts behind the dashboard's bell. */
@@ -14,12 +16,13 @@ export class AlertController extends Alerts {
   async openAlert({ projectid, logtype, logDataObj }: QZ_LogShared): Promise<void> {
     const { atelionController: atelion } = this.main;
     const [id, pageId] = (projectid ?? '').split(pageMark);
-    const project = id ? await atelion.projectController.findProject(id) : undefined;
-    const space = atelion.getAtelion(String(logDataObj.spaceid));
-    if (project)
-      await atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
-    else if (space) await atelion.openAtelionHandler(space.id);
-    else notice('This is no longer there, or no longer shared with you.');
+    const open = (project: QZ_Project) =>
+      atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
+    const openSpace = () => {
+      const space = atelion.getAtelion(String(logDataObj.spaceid));
+      return space ? atelion.openAtelionHandler(space.id) : notice('This is no longer there, or no longer shared with you.');
+    };
+    await (id ? withItem(id, open, openSpace) : openSpace());
   }
 
   protected notifyAlert(alert: QZ_LogShared): void {

@@ -2,10 +2,12 @@ import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { ActivityRecord } from '#contract/records/LogRecord.ts';
 import { ActivityListing } from '#subjects/notices/ActivityListing.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
+import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** The activity of one workspace at a time. Its feed outlasts closing the side bar. */
@@ -45,9 +47,11 @@ export class QZ_ActivityController extends ActivityListing {
   async openAction({ projectid, type, operation }: QZ_Activity): Promise<void> {
     if (!projectid) return;
     const { projectController } = this.atelion;
-    const project = await projectController.findProject(projectid);
-    if (!project || project.spaceId !== this.space?.id) return alert('Project not found');
     const [, second, third] = operation.split(operationSeparator);
-    await projectController.openProject(project, { page: second, comment: third }[type], type === 'comment' ? second : '');
+    const open = (project: QZ_Project) =>
+      project.spaceId === this.space?.id
+        ? projectController.openProject(project, { page: second, comment: third }[type], type === 'comment' ? second : '')
+        : alert('Project not found');
+    await withItem(projectid, open, () => alert('Project not found'));
   }
 }

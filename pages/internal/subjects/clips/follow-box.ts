@@ -1,9 +1,8 @@
-import { QZ_ProjectManager } from '#common/managers.ts';
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
+import { withItem } from '../workspaces/with-item.ts';
 import { QZ_Snipjar } from './QZ_Snipjar.ts';
 
 /** Under it the dashboard leaves the id of the board to which the user takes the clips. */
@@ -26,10 +25,11 @@ export const takeClipsTo = (projectId: string, clip = ''): void => writeStored(f
 /** Opens the board of this address for the clips. */
 export async function followTo(address: string, open: (board: QZ_Project) => unknown): Promise<void> {
   const id = URL.parse(address)?.searchParams.get('project') ?? '';
-  const board = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null);
-  if (!board || board.isdeleted) return notice('The board for your clips is gone.');
-  takeClipsTo(id, clipIn(address));
-  await open(new QZ_Project().cast(board));
+  const follow = (board: QZ_Project) => {
+    takeClipsTo(id, clipIn(address));
+    return open(board);
+  };
+  await withItem(id, follow, () => notice('The board for your clips is gone.'));
 }
 
 /** Whether the user has come to this board for the clips, and for which recording. Says so once. */

@@ -1,10 +1,8 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import './automations.css';
 import './builder/builder.css';
-import { QZ_ProjectManager } from '#common/managers.ts';
 import { problemText } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isCopied } from '#common/utils/clipboard.ts';
 import { isTextField } from '#common/utils/focus.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
@@ -20,6 +18,7 @@ import { runSteps } from '#contract/automations/runs.ts';
 import type { Template } from '#contract/automations/templates.ts';
 import { contentTypes } from '#contract/automations/types.ts';
 import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
+import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { type AutomationLink, automationHash } from '../../window/automation-links.ts';
 import { Addresses } from './Addresses.ts';
@@ -375,10 +374,14 @@ export class QZ_AutomationsController {
 
   private async openTemplateLink(id: string): Promise<void> {
     const { moves } = this;
-    const { template } = await automationCall('template', { id }).catch(() => ({ template: null }));
+    let problem = 'That template is no longer available.';
+    const { template } = await automationCall('template', { id }).catch((error) => {
+      problem = problemText(error);
+      return { template: null };
+    });
     if (moves !== this.moves) return;
     if (template) return this.useTemplate(template);
-    this.gone = 'That template is no longer available.';
+    this.gone = problem;
     this.isReplacing = true;
     this.tab = 'quazel';
     this.showList();
@@ -559,9 +562,11 @@ export class QZ_AutomationsController {
       return;
     }
     const bar = await this.editor.use('derezBarController');
-    const project = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, boardId).catch(() => null);
-    if (!project || project.isdeleted) return void notice('This board is no longer there, or no longer shared with you.');
-    await this.leave(() => bar?.openProject(project, false, itemIds.length > 0 ? `#/items/${itemIds.join(',')}` : ''));
+    await withItem(
+      boardId,
+      (project) => this.leave(() => bar?.openProject(project, false, itemIds.length > 0 ? `#/items/${itemIds.join(',')}` : '')),
+      () => notice('This board is no longer there, or no longer shared with you.'),
+    );
   }
 }
 

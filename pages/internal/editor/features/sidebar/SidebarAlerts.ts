@@ -1,11 +1,13 @@
-import { QZ_LogSharedManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_LogSharedManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_LogShared } from '#common/records/logs.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
+import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 
 /** The alerts behind the sidebar's bell. */
@@ -37,12 +39,13 @@ export class SidebarAlerts extends Alerts {
       else if (pageId) await shell.sendToWindow(shellWindowId, 'show-page', { pageId, feedbackId });
       return;
     }
-    const project = id ? await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null) : null;
     const page = pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
-    if (project && !project.isdeleted)
-      await sidebar.leaveWith(() => sidebar.bar.openProject(project, false, isChat ? '#/chat/open' : page));
-    else if (spaceid && spaceid !== 'default') await sidebar.openSpaceAlert(String(spaceid));
-    else notice('This is no longer there, or no longer shared with you.');
+    const open = (project: QZ_Project) => sidebar.leaveWith(() => sidebar.bar.openProject(project, false, isChat ? '#/chat/open' : page));
+    const openSpace = () =>
+      spaceid && spaceid !== 'default'
+        ? sidebar.openSpaceAlert(String(spaceid))
+        : notice('This is no longer there, or no longer shared with you.');
+    await (id ? withItem(id, open, openSpace) : openSpace());
   }
 
   /** The desktop hears it from the workspace window alone, however many others there are. */

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { IntakeQuestion } from '#contract/ai/hands.ts';
 import type { BrandKit } from '#contract/brand-kits.ts';
@@ -113,9 +114,12 @@ export class IntakeForm {
         this.isAsking = true;
       });
       const known = new Set(this.questions.map(({ label }) => label));
-      const more = await askMore([...known]).catch(() => []);
+      const answer = await askMore([...known]).catch(() => undefined);
+      const more = answer?.filter(({ label }) => !known.has(label)) ?? [];
+      if (more.length === 0)
+        display_ActionIndicator(answer ? 'There is nothing more to ask.' : 'No questions came. Try again in a moment.');
       this.isAsking = false;
-      this.appendIntakeQuestions(more.filter(({ label }) => !known.has(label)));
+      this.appendIntakeQuestions(more);
     };
     return html`<button type="button" class="qz-btn" ?disabled=${this.isAsking} @click=${ask}>
       ${this.isAsking ? html`<i class="qz-spinner"></i>` : nothing}More questions

@@ -1,10 +1,11 @@
-import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
@@ -98,9 +99,11 @@ export const openingOperations = {
     if (kind === 'space') return this.openSpaceAlert(id);
     const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
     if (id === this.openId) return page ? shell.sendToWindow(shellWindowId, 'show-page', { pageId }) : undefined;
-    const project = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null);
-    if (!project || project.isdeleted) return notice('This board is no longer there, or not shared with you.');
-    await this.leaveWith(() => this.bar.openProject(project, false, page));
+    await withItem(
+      id,
+      (project) => this.leaveWith(() => this.bar.openProject(project, false, page)),
+      () => notice('This board is no longer there, or not shared with you.'),
+    );
   },
 
   /** Goes to the first board of a space. False when it has none, and is only unfolded. */

@@ -1,0 +1,24 @@
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { incompleteReply } from '#common/remote.ts';
+
+/** The item with this id, where the user can open it. Rejects where the service does not answer: then nobody knows. */
+export async function findItem(id: string): Promise<QZ_Project | undefined> {
+  const answer = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch((error: Error) => {
+    if (error.message === incompleteReply) throw error;
+  });
+  return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
+}
+
+/** Goes on with the item that a link or a notice leads to: with `gone` where the user can no longer open it. */
+export async function withItem(id: string, open: (item: QZ_Project) => unknown, gone: () => unknown): Promise<void> {
+  let item: QZ_Project | undefined;
+  try {
+    item = await findItem(id);
+  } catch (error) {
+    return tellProblem(error);
+  }
+  await (item ? open(item) : gone());
+}
