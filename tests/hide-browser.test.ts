@@ -62,6 +62,20 @@ test('the browser gets no key or right click of its own, in a window and in a fo
   }
 });
 
+test('on a Mac the keys that end, hide and write stay as everywhere there', async () => {
+  const app = await startApplication();
+  const page = await app.page('signin');
+  await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'MacIntel' }));
+  await page.evaluate(watchEvents);
+  const ofTheSystem = ['Meta+q', 'Meta+h', 'Meta+m', 'Meta+Alt+h', 'Control+Meta+f', 'Meta+c', 'Control+e', 'Alt+l'];
+  const ofTheBrowser = ['Meta+t', 'Meta+r', 'Meta+Alt+i', 'Meta+Shift+n'];
+  for (const key of [...ofTheSystem, ...ofTheBrowser]) {
+    await page.keyboard.press(key);
+    const isKept = await page.evaluate(() => Reflect.get(globalThis, 'last').isKept);
+    expect(isKept, key).toBe(ofTheBrowser.includes(key));
+  }
+});
+
 test('a text field cuts and pastes by its menu, and keeps the focus meanwhile', async () => {
   const app = await startApplication();
   const page = await app.page('signin');

@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -54,7 +54,7 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
 
 /** Hands a further window over to the running browser of the same profile. */
 export function handOverWindow({ program, profileFolder }: BrowserSettings, address: string): void {
-  const options = [`--user-data-dir=${profileFolder}`, '--test-type', ...sandboxFlags(), `--app=${address}`];
+  const options = [`--user-data-dir=${profileFolder}`, '--test-type', ...sandboxFlags(), ...sameProcess, `--app=${address}`];
   spawn(program, options, { stdio: 'ignore' }).on('error', (error) => console.error(error.message));
 }
 
@@ -76,8 +76,12 @@ function flags({ profileFolder, isHeadless, isOnline, debuggingPort }: BrowserSe
 /** Chromium refuses to sandbox itself when it runs as root. */
 const sandboxFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
+/** On Windows browsers may start themselves anew, as when an administrator starts them, and lose our pipes. */
+const sameProcess = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
+
 /** An application's windows: none of a browser's own pages, questions, background work and reports. */
 const quiet = [
+  ...sameProcess,
   '--test-type',
   '--class=quazel',
   '--no-first-run',
@@ -85,6 +89,8 @@ const quiet = [
   '--no-service-autorun',
   '--no-pings',
   '--password-store=basic',
+  // What that is on macOS, which would ask for the keychain's password.
+  '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
   // A meeting reaches the service on this machine also without a network.
   '--allow-loopback-in-peer-connection',
@@ -140,10 +146,10 @@ function isInUse(profileFolder: string): boolean {
 /** Windows keeps a file that a program has open. */
 function canRemove(file: string): boolean {
   try {
-    rmSync(file, { force: true });
+    unlinkSync(file);
     return true;
-  } catch {
-    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT';
   }
 }
 

@@ -9,15 +9,20 @@
     const letter = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : '-';
     // Shift+F10 asks for a context menu, and Alt+F4 is the desktop's.
     if (/^(F\d+|Browser\w+)$/.test(key)) return !(shiftKey && key === 'F10') && !altKey;
-    // Together they type a character on some keyboards, as Alt alone does on a Mac.
-    if (altKey && (ctrlKey || navigator.platform.startsWith('Mac'))) return false;
+    const isMac = navigator.platform.startsWith('Mac');
+    // There Ctrl and Alt write and move the caret, and Ctrl+Cmd is the system's.
+    if (isMac && (!metaKey || ctrlKey)) return false;
+    if (isMac && altKey) return letter !== '-' && letter !== 'H';
+    // Together they type a character on some keyboards.
+    if (altKey && ctrlKey) return false;
     if (altKey) return /^(ArrowLeft|ArrowRight|Home)$/.test(key) || letter !== '-';
     if (!ctrlKey && !metaKey) return shiftKey && key === 'Escape';
     if (shiftKey) return key === 'Delete' || !(caretKeys.includes(keyCode) || 'VZ'.includes(letter));
     const [target] = event.composedPath();
     const editing = target instanceof HTMLElement && target.isContentEditable ? 'ACVXYZBIU' : 'ACVXYZ';
-    // Ctrl+W closes the window, as in any application.
-    return !(caretKeys.includes(keyCode) || editing.includes(letter) || letter === 'W');
+    // As in any application Ctrl+W closes the window; a Mac also ends, hides and minimizes by keys.
+    const ofWindows = isMac ? 'WQHM' : 'W';
+    return !(caretKeys.includes(keyCode) || (editing + ofWindows).includes(letter));
   };
 
   /** The browser does nothing about the event, but to the page it looks as if nobody had taken it yet. @param {Event} event */

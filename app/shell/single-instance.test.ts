@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rename, rm, symlink } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,6 +17,22 @@ test('a start that is stopped while it hands its files over disturbs nobody', as
     await once(stopped, 'close');
   }
   expect(receive).not.toHaveBeenCalled();
+});
+
+test('a start after a crash takes the place, and leaves nothing of the former one behind', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-instance-'));
+  onTestFinished(() => rm(profile, { recursive: true }));
+  const crashed = createServer();
+  await once(crashed.listen(join(profile, 'socket')), 'listening');
+  // Under another name it outlives its server.
+  await rename(join(profile, 'socket'), join(profile, 'crashed'));
+  await symlink('crashed', join(profile, 'instance'));
+  crashed.close();
+  const receive = vi.fn(() => true);
+  expect(await claimProfile(profile, { files: [] }, receive)).toBe(true);
+  expect(await readdir(profile)).toEqual(['instance', expect.stringMatching(/^instance-/)]);
+  expect(await claimProfile(profile, { files: ['/plan.wire'] }, () => true)).toBe(false);
+  expect(receive).toHaveBeenCalledWith({ files: ['/plan.wire'] });
 });
 
 test('an earlier version that still runs takes the files over', async () => {

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
-import { linkSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdirSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 /** What a further start of the application hands to the running one. */
 export interface Launch {
@@ -34,21 +34,22 @@ async function claimPipe(server: Server, profileFolder: string, launch: Launch):
 
 async function claimSocket(server: Server, profileFolder: string, launch: Launch): Promise<boolean> {
   const path = (name: string) => join(profileFolder, name);
-  const own = path(`instance-${process.pid}`);
-  if (Buffer.byteLength(own) > longestSocketPath)
+  // Never one that a crash has left: its name may lead there.
+  const own = `instance-${randomBytes(4).toString('hex')}`;
+  if (Buffer.byteLength(path(own)) > longestSocketPath)
     throw new Error(`The path ${profileFolder} is too long for a profile. QZ_PROFILE names another one.`);
-  rmSync(own, { force: true });
-  await listen(server, own);
+  await listen(server, path(own));
   for (;;) {
     if (giveName(own, path('instance'))) return true;
     if (await handOver(path('instance'), launch)) break;
-    // Nobody listens: a crash left it behind. Another start may have replaced it meanwhile, so it is moved away and asked again.
-    const former = path(`former-${process.pid}`);
+    // Nobody listens: the last run left it behind. Another start may have replaced it meanwhile, so it is moved away and asked again.
+    const former = path(`former-${own}`);
     if (!move(path('instance'), former)) continue;
-    const isTaken = await handOver(former, launch);
-    if (isTaken) giveName(former, path('instance'));
-    rmSync(former, { force: true });
-    if (isTaken) break;
+    if (await handOver(former, launch)) {
+      move(former, path('instance'));
+      break;
+    }
+    for (const name of [ownerOf(former), former]) rmSync(name, { force: true });
   }
   server.close();
   return false;
@@ -104,14 +105,23 @@ function move(path: string, target: string): boolean {
   }
 }
 
-/** A second name for the same socket can be given only once: that decides between several starts. */
+/** A name can be given only once: that decides between several starts. */
 function giveName(socket: string, name: string): boolean {
   try {
-    linkSync(socket, name);
+    symlinkSync(socket, name);
     return true;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     return false;
+  }
+}
+
+/** The socket that a name leads to; that of an older Quazel is one itself. */
+function ownerOf(name: string): string {
+  try {
+    return join(dirname(name), readlinkSync(name));
+  } catch {
+    return name;
   }
 }
 
