@@ -64,7 +64,7 @@ export class Application {
     shell.bridge.share('flavour', { QZ_ISMAS: settings.isStoreBuild, QZ_ISWAS: settings.isSecondStore, QZ_MODE: settings.storeMode });
     if (settings.bridgePort) shell.bridge.share('bridgePort', settings.bridgePort);
     shell.once('closed', (code) => this.end(code));
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => this.end(0));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const) process.once(signal, () => this.end(0));
     // The windows hold unsaved work: a background task that fails must not close them.
     for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
     await Promise.all([shell.start(), serviceFound, updatesConnected]);

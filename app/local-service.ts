@@ -53,6 +53,8 @@ export class LocalService {
       },
       // The service ends when its standard input closes, and so with the application, however that ends.
       stdio: ['pipe', 'pipe', 'inherit', ...channels.stdio],
+      // Windows would open a console for it where there is none.
+      windowsHide: true,
     });
     this.process = service;
     sendSockets(service, sockets);

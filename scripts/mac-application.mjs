@@ -25,12 +25,16 @@ export async function addToApplications(home = homedir()) {
     rmSync(join(resources, 'Assets.car'), { force: true });
     for (const change of description) await run('plutil', ['-replace', ...change, join(bundle, 'Contents', 'Info.plist')]);
     await run('codesign', ['--force', '--sign', '-', bundle]);
+    // Without it files may open there only after the system has come upon the application by itself.
+    await run(register, ['-f', bundle]).catch(() => {});
   } catch (error) {
     // The next start tries again.
     rmSync(bundle, { recursive: true, force: true });
     throw error;
   }
 }
+
+const register = '/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister';
 
 /** The system tells which files and links to open by events, which a shell script does not hear. */
 const opener = `on run
@@ -60,7 +64,11 @@ const description = [
     JSON.stringify([{ CFBundleTypeName: 'Quazel project', CFBundleTypeRole: 'Editor', CFBundleTypeExtensions: projectKinds }]),
   ],
   ['CFBundleURLTypes', '-json', JSON.stringify([{ CFBundleURLName: 'Quazel', CFBundleURLSchemes: ['quazel'] }])],
-  // It ends at once, and the windows are the browser's: it has no place of its own in the Dock while they are open.
+  // The system asks in the name of what has started the browser, and ends a program that gives no reason.
+  ['NSCameraUsageDescription', '-string', 'For meetings.'],
+  ['NSMicrophoneUsageDescription', '-string', 'For meetings and spoken comments.'],
+  // It ends at once, and the windows are the browser's: it has no place of its own in the Dock while they are open. Installed as a web app
+  // they had one, but so would an entry that opens the pages without the application, and keeps the profile from it.
   ['LSUIElement', '-bool', 'true'],
 ];
 

@@ -31,7 +31,8 @@ const spinner = '⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏';
  */
 export function run(program, given, options = {}) {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, given, { ...options, stdio: ['ignore', 'pipe', 'pipe'] });
+    // Windows would open a console for it where there is none.
+    const child = spawn(program, given, { windowsHide: !process.stdout.isTTY, ...options, stdio: ['ignore', 'pipe', 'pipe'] });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) {
       stream?.on('data', (text) => {

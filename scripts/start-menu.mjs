@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { run } from './progress.mjs';
 import { projectKinds } from './project-kinds.mjs';
+import { inScript, runWindowsScript } from './windows-script.mjs';
 import { withoutConsole } from './without-console.mjs';
 
 const root = join(import.meta.dirname, '..');
@@ -14,53 +14,66 @@ export async function addToStartMenu() {
   const program = join(folder, 'Quazel.exe');
   // Its own start menu has started it.
   if (process.execPath === program) return;
-  const file = join(folder, 'start-menu.js');
-  const link = join(APPDATA, 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Quazel.lnk');
-  const script = `// Node ${process.version}\n${entries(program, link)}`;
-  if (existsSync(file) && readFileSync(file, 'utf8') === script) return;
+  const start = `"${join(root, 'scripts', 'start.mjs')}"`;
+  const types = join(folder, 'file-types.reg');
+  const list = `${fileTypes(`"${program}" ${start} "%1"`)}\r\n; Node ${process.version}\r\n`;
+  if (existsSync(types) && readFileSync(types, 'utf16le') === list) return;
   mkdirSync(folder, { recursive: true });
   writeFileSync(program, withoutConsole(readFileSync(process.execPath)));
-  writeFileSync(file, script);
-  rmSync(link, { force: true });
-  // Where an editor has taken such files over, their language must be named, which not every version understands.
-  for (const language of [[], ['//E:JScript']]) {
-    await once(spawn('cscript', [...language, '//Nologo', '//B', file], { stdio: 'ignore', windowsHide: true }), 'exit');
-    if (existsSync(link)) return;
+  await writeShortcut(join(APPDATA, 'Microsoft', 'Windows', 'Start Menu', 'Programs'), program, start);
+  writeFileSync(types, list, 'utf16le');
+  try {
+    await run('reg', ['import', types]);
+  } catch (error) {
+    // The next start tries again.
+    rmSync(types);
+    throw error;
   }
-  // The next start tries again.
-  rmSync(file);
-  throw new Error(`Windows did not make ${link}`);
 }
 
-/** A script that Windows runs. @param {string} program @param {string} link */
-function entries(program, link) {
-  const start = `"${join(root, 'scripts', 'start.mjs')}"`;
-  const icon = join(root, 'pages', 'public', 'favicon.ico');
-  const command = `"${program}" ${start} "%1"`;
-  const values = {
-    'Quazel.Project\\': 'Quazel project',
-    'Quazel.Project\\DefaultIcon\\': icon,
-    'Quazel.Project\\shell\\open\\FriendlyAppName': 'Quazel',
-    'Quazel.Project\\shell\\open\\command\\': command,
-    ...Object.fromEntries(projectKinds.map((kind) => [`.${kind}\\`, 'Quazel.Project'])),
-    'quazel\\': 'URL:Quazel',
-    'quazel\\URL Protocol': '',
-    'quazel\\shell\\open\\command\\': command,
-  };
-  const shortcut = {
-    TargetPath: program,
-    Arguments: start,
-    IconLocation: `${icon},0`,
-    Description: 'Design screens and draw boards together',
-  };
-  return [
-    "var shell = new ActiveXObject('WScript.Shell');",
-    ...Object.entries(values).map(([name, value]) => `shell.RegWrite(${text(`HKCU\\Software\\Classes\\${name}`)}, ${text(value)});`),
-    `var shortcut = shell.CreateShortcut(${text(link)});`,
-    ...Object.entries(shortcut).map(([name, value]) => `shortcut.${name} = ${text(value)};`),
-    'shortcut.Save();',
-  ].join('\n');
+const icon = join(root, 'pages', 'public', 'favicon.ico');
+
+/** A list as Windows imports it. @param {string} command */
+function fileTypes(command) {
+  const values = [
+    ['Quazel.Project', '@', 'Quazel project'],
+    ['Quazel.Project\\DefaultIcon', '@', icon],
+    ['Quazel.Project\\shell\\open', '"FriendlyAppName"', 'Quazel'],
+    ['Quazel.Project\\shell\\open\\command', '@', command],
+    ...projectKinds.map((kind) => [`.${kind}`, '@', 'Quazel.Project']),
+    ['quazel', '@', 'URL:Quazel'],
+    ['quazel', '"URL Protocol"', ''],
+    ['quazel\\shell\\open\\command', '@', command],
+  ];
+  const lines = values.map(([key, name, value]) => `[HKEY_CURRENT_USER\\Software\\Classes\\${key}]\r\n${name}=${JSON.stringify(value)}`);
+  return ['\uFEFFWindows Registry Editor Version 5.00', ...lines].join('\r\n\r\n');
 }
 
-/** Its reader knows no UTF-8. @param {string} value */
-const text = (value) => JSON.stringify(value).replace(/[^ -~]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);
+/** @param {string} menu @param {string} program @param {string} start */
+async function writeShortcut(menu, program, start) {
+  const file = join(menu, 'Quazel.lnk');
+  rmSync(file, { force: true });
+  // The usual way to make one loses letters that are not of the system's own language. The other way changes one that is there.
+  if (/[^ -~]/.test(file + program + start)) writeFileSync(file, emptyShortcut);
+  const script = [
+    'var link;',
+    'try {',
+    `  link = new ActiveXObject('Shell.Application').NameSpace(${inScript(menu)}).ParseName('Quazel.lnk').GetLink;`,
+    `  link.Path = ${inScript(program)};`,
+    `  link.SetIconLocation(${inScript(icon)}, 0);`,
+    '} catch (error) {',
+    `  link = new ActiveXObject('WScript.Shell').CreateShortcut(${inScript(file)});`,
+    `  link.TargetPath = ${inScript(program)};`,
+    `  link.IconLocation = ${inScript(`${icon},0`)};`,
+    '}',
+    `link.Arguments = ${inScript(start)};`,
+    "link.Description = 'Design screens and draw boards together';",
+    'link.Save();',
+  ];
+  if (!(await runWindowsScript(join(program, '..', 'start-menu.js'), script, ['//B']))) throw new Error(`Windows did not make ${file}`);
+}
+
+/** A header that names nothing. */
+const emptyShortcut = Buffer.alloc(80);
+emptyShortcut.write('4c0000000114020000000000c00000000000004680', 'hex');
+emptyShortcut.writeUInt8(1, 60);

@@ -114,7 +114,18 @@ const quiet = [
   '--disable-sync',
   // The first page would wait until a further process has started.
   '--enable-features=NetworkServiceInProcess2',
-  `--disable-features=${['Translate', 'MediaRouter', 'OptimizationHints', 'AutofillServerCommunication', 'DialMediaRouteProvider', 'OverscrollHistoryNavigation'].join()}`,
+  `--disable-features=${[
+    'Translate',
+    'MediaRouter',
+    'OptimizationHints',
+    'AutofillServerCommunication',
+    'DialMediaRouteProvider',
+    'OverscrollHistoryNavigation',
+    // Edge could ask for an account before it shows our first window.
+    'msForceBrowserSignIn',
+    // On Windows requests fail by it now and then.
+    'TcpPortRandomizationWin',
+  ].join()}`,
 ];
 
 function whyItEnded(complaints: string): string {

@@ -53,7 +53,7 @@ const { port } = /** @type {import('node:net').AddressInfo} */ (server.address()
 const folder = mkdtempSync(join(tmpdir(), 'quazel-output-'));
 // Node for Windows cannot write to the pipes of Linux.
 const output = openSync(join(folder, 'output'), 'w');
-const program = spawn('wine', [windowsNode, ...process.argv.slice(3)], {
+const program = spawn('wine', ['C:\\console.exe', windowsNode, ...process.argv.slice(3)], {
   stdio: ['ignore', output, output],
   env: { ...process.env, REAL_BROWSER_PORT: String(port) },
 });

@@ -24,11 +24,15 @@ export async function startWindows() {
     HOME: folder,
     NODE_PATH: `Z:${windowsPackages.replaceAll('/', '\\')}`,
     QZ_BROWSER: '',
+    // No terminal has started what runs there.
+    npm_lifecycle_event: '',
     TOLD: 'C:\\told',
   };
   const env = { ...process.env, ...settings };
   // The first program that runs there makes it. By itself it would be Windows 7.
   await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine', '/v', 'Version', '/d', 'win10'], { env });
+  // Its windows need no display.
+  await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine\\Drivers', '/v', 'Graphics', '/d', 'null'], { env });
   const compile = (source: string, target: string, ...options: string[]) => {
     const file = join(folder, 'drive_c', target);
     mkdirSync(dirname(file), { recursive: true });
@@ -36,7 +40,9 @@ export async function startWindows() {
   };
   await Promise.all([
     compile('browser.c', 'Program Files (x86)/Microsoft/Edge/Application/msedge.exe', '-municode', '-lws2_32'),
+    compile('console.c', 'console.exe', '-municode'),
     compile('tell.c', 'tell.exe'),
+    compile('read-box.c', 'read-box.exe'),
     compile('kill-service.c', 'kill-service.exe'),
     compile('random.c', 'windows/system32/bcryptprimitives.dll', '-shared', '-ladvapi32'),
   ]);

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { copyFile, cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
-import { join, win32 } from 'node:path';
+import { join, resolve, win32 } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
@@ -25,49 +25,65 @@ beforeAll(async () => {
   return windows.end;
 });
 
-test.skipIf(why)(`on Windows a newcomer draws, comes back to it, opens a file and exports, while the service is killed${why}`, async () => {
-  const app = await startApplication({ ...windows, isFirstStart: true });
-  const first = await startWireframe(app);
-  const hand = new Hand(first);
-  await hand.draw('b', [60, 100], [200, 150]);
-  await hand.press('Enter');
-  await first.keyboard.type('Start');
-  await hand.press('Escape');
-  const ended = once(app.process, 'exit');
-  await closeWindow(first);
-  expect(await ended).toEqual([0, null]);
+test.skipIf(why)(
+  `on Windows a newcomer draws, comes back to it, opens a file and exports, while the service is killed, and ends with Ctrl+C${why}`,
+  async () => {
+    const app = await startApplication({ ...windows, isFirstStart: true });
+    const first = await startWireframe(app);
+    const hand = new Hand(first);
+    await hand.draw('b', [60, 100], [200, 150]);
+    await hand.press('Enter');
+    await first.keyboard.type('Start');
+    await hand.press('Escape');
+    const ended = once(app.process, 'exit');
+    await closeWindow(first);
+    expect(await ended).toEqual([0, null]);
 
-  // Windows itself remembers who was signed in.
-  const browser = await startSystemBrowser();
-  await app.restart(browser);
-  const editor = await app.page('editor');
-  await editor.locator('.qzWFCompCls').getByText('Start').waitFor();
+    // Windows itself remembers who was signed in.
+    const browser = await startSystemBrowser();
+    await app.restart(browser);
+    const editor = await app.page('editor');
+    await editor.locator('.qzWFCompCls').getByText('Start').waitFor();
 
-  const address = 'https://example.com/a?b=c&d=%20';
-  await app.ask(editor, 'openInSystemBrowser', address);
-  expect(await browser.next()).toBe(address);
+    const address = 'https://example.com/a?b=c&d=%20';
+    await app.ask(editor, 'openInSystemBrowser', address);
+    expect(await browser.next()).toBe(address);
 
-  const url = await app.serviceUrl();
-  expect(await windows.run('C:\\kill-service.exe')).toBe(0);
-  const stranger = createServer().listen(Number(new URL(url).port), '127.0.0.1');
-  expect((await once(stranger, 'error'))[0].code).toBe('EADDRINUSE');
-  await soon(() => fetch(url));
+    const url = await app.serviceUrl();
+    expect(await windows.run('C:\\kill-service.exe')).toBe(0);
+    const stranger = createServer().listen(Number(new URL(url).port), '127.0.0.1');
+    expect((await once(stranger, 'error'))[0].code).toBe('EADDRINUSE');
+    await soon(() => fetch(url));
 
-  const file = join(app.profileFolder, 'Plan.wire');
-  await copyFile('app/files/samples/plain.wire', file);
-  expect(await once(app.startAgain([file]), 'exit')).toEqual([0, null]);
-  const opened = () => app.pages.find((page) => new URL(page.url()).searchParams.get('file')?.endsWith('\\Plan.wire'));
-  await expect.poll(opened).toBeDefined();
-  const local = opened() as Page;
-  await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-  await new Hand(local).draw('b', [60, 100], [200, 150]);
-  await local.keyboard.press('Control+s');
-  await expect.poll(async () => (await readFile(file)).equals(await readFile('app/files/samples/plain.wire'))).toBe(false);
+    const file = join(app.profileFolder, 'Plan.wire');
+    await copyFile('app/files/samples/plain.wire', file);
+    expect(await once(app.startAgain([file]), 'exit')).toEqual([0, null]);
+    const opened = () => app.pages.find((page) => new URL(page.url()).searchParams.get('file')?.endsWith('\\Plan.wire'));
+    await expect.poll(opened).toBeDefined();
+    const local = opened() as Page;
+    await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    await new Hand(local).draw('b', [60, 100], [200, 150]);
+    await local.keyboard.press('Control+s');
+    await expect.poll(async () => (await readFile(file)).equals(await readFile('app/files/samples/plain.wire'))).toBe(false);
 
-  await editor.keyboard.press('Control+e');
-  await editor.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
-  const picture = join(app.profileFolder, 'downloads', 'Wireframe.png');
-  await soon(async () => expect(await sharp(picture).metadata()).toMatchObject({ format: 'png' }));
+    await editor.keyboard.press('Control+e');
+    await editor.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
+    const picture = join(app.profileFolder, 'downloads', 'Wireframe.png');
+    await soon(async () => expect(await sharp(picture).metadata()).toMatchObject({ format: 'png' }));
+
+    const stopped = once(app.process, 'exit');
+    await writeFile(join(windows.drive, 'ctrl-c'), '');
+    expect(await stopped).toEqual([0, null]);
+  },
+);
+
+test.skipIf(why)(`on Windows whoever starts Quazel from a menu reads there why it does not start${why}`, async () => {
+  const box = JSON.stringify(`file:///Z:${encodeURI(resolve('scripts/tell-problem.mjs'))}`);
+  const sentence = 'The folder "C:\\Łódź" is full.';
+  const told = windows.run(windowsNode, '-e', `import(${box}).then((box) => box.tellProblem(${JSON.stringify(sentence)}))`);
+  expect(await windows.run('C:\\read-box.exe')).toBe(0);
+  expect(await readFile(join(windows.drive, 'told'), 'utf8')).toContain(`${sentence}\n`);
+  expect(await told).toBe(0);
 });
 
 /** Each with the program that then starts. */
