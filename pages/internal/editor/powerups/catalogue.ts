@@ -51,7 +51,7 @@ export default {
       kind(
         'QZ_Design_ID',
         'Design',
-        'poster post slide power-up story flyer graphic canvas picture presentation',
+        'poster flyer slide post presentation logo business card brochure banner certificate invitation power-up story graphic canvas picture powerpoint deck newsletter qr code',
         'M26.5 8.5h44v39h-44zM32 40l10-12 7 8 5-5 11 9',
         'M33 14h18v4h-18zM57 19a4 4 0 1 0 8 0 4 4 0 1 0-8 0',
       ),
@@ -67,7 +67,7 @@ export default {
       kind(
         'QZ_Document_ID',
         'Document',
-        'power-up text rich page article wiki notes table callout write',
+        'power-up text word letter report minutes meeting notes rich page article wiki table callout write',
         'M24.5 6.5h36l11 11v32h-47zM60.5 6.5v11h11M32 28h32M32 34h32M32 40h20',
         'M32 16h18v5h-18z',
       ),
@@ -97,7 +97,7 @@ export default {
       kind(
         'QZ_Spreadsheet_ID',
         'Spreadsheet',
-        'power-up table cells grid budget numbers sum formula excel csv',
+        'power-up table cells grid budget numbers sum invoice calculator formula excel csv',
         'M14.5 8.5h68v39h-68zM14.5 17.5h68M14.5 27.5h68M14.5 37.5h68M26.5 8.5v39M45.5 8.5v39M64.5 8.5v39',
         'M49 31h12v3h-12z',
       ),
@@ -134,7 +134,7 @@ export default {
         ...kind(
           'QZ_Artifact_ID',
           'Artifact',
-          'power-up application app program game vote lottery draw timer tool interactive ai',
+          'power-up application app program form quiz countdown calculator game vote lottery draw timer tool interactive ai',
           'M20.5 8.5h56v39h-56zM20.5 17.5h56M48.5 22.5l9 5v9l-9 5-9-5v-9zM39.5 27.5l9 5 9-5M48.5 32.5v9',
           'M24 11h4v4h-4zM31 11h4v4h-4z',
         ),

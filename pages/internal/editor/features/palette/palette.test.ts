@@ -175,11 +175,14 @@ test('the sketchy category places hand-drawn kinds only, the data grid among the
   await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual(['QZ_SketchDataGrid']);
 });
 
-test('whoever has looked for a poster writes its heading with the next keys', async () => {
-  list.searchComponentHandler('Poster');
+test.each([
+  ['Poster', { w: 1800, h: 2400 }],
+  ['slides', { w: 1920, h: 1080 }],
+])('whoever has looked for “%s” writes its heading with the next keys', async (words, size) => {
+  list.searchComponentHandler(words);
   list.addComponentHandler();
   await expect.poll(() => components().map((design) => Boolean(Reflect.get(design, 'stage')))).toEqual([true]);
   await userEvent.keyboard('tSummer fair{Escape}');
   const { pages } = Reflect.get(components()[0] ?? {}, 'document');
-  expect(pages).toMatchObject([{ w: 1800, h: 2400, els: [{ type: 'text', text: 'Summer fair', weight: 700 }] }]);
+  expect(pages).toMatchObject([{ ...size, els: [{ type: 'text', text: 'Summer fair', weight: 700 }] }]);
 });

@@ -7,12 +7,17 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
  */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
   const wanted = text.trim().toLowerCase();
+  // Who looks for slides means a slide.
+  const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
   const placeOf = ({ l, words = '' }: QZ_ComponentItem) => {
-    const [before, after] = ` ${l} ${words} `.toLowerCase().split(` ${wanted} `, 2);
-    return after === undefined ? Number.MAX_SAFE_INTEGER : (before ?? '').split(' ').length;
+    const places = forms.map((form) => ` ${l} ${words} `.toLowerCase().split(` ${form} `, 2));
+    return Math.min(...places.map(([before = '', after]) => (after === undefined ? Number.MAX_SAFE_INTEGER : before.split(' ').length)));
   };
-  const found = fuzzysort.go(wanted, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
-  return found.filter(isLike(wanted)).sort((one, other) => placeOf(one) - placeOf(other));
+  const found = forms.flatMap((form) => {
+    const like = fuzzysort.go(form, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
+    return like.filter(isLike(form));
+  });
+  return [...new Set(found)].sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 /** In a long list of words any letters can be found somewhere: they have to lie in the name or in one word. "Flowchart" is a flow chart. */

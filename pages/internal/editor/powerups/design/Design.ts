@@ -298,8 +298,8 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   /** "poster" names a size: whoever looked for one goes on inside. */
   override beginAs(words: string): void {
-    const wanted = words.trim().toLowerCase();
-    const size = this.presets.find(({ short, label }) => [short, label].some((name) => name.toLowerCase() === wanted));
+    const wanted = words.trim().toLowerCase().replace(/s$/, '');
+    const size = this.presets.find(({ key, short, label }) => [key, short, label].some((name) => name.toLowerCase() === wanted));
     if (!size || this.page) return;
     this.change('resizePage', { w: size.w, h: size.h, preset: size.key });
     this.presence.enter();

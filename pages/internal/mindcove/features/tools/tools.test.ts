@@ -69,6 +69,9 @@ test.each([
   ['poster', 'QZ_Design_ID'],
   ['post', 'QZ_Design_ID'],
   ['slide', 'QZ_Design_ID'],
+  ['slides', 'QZ_Design_ID'],
+  ['flyer', 'QZ_Design_ID'],
+  ['word', 'QZ_Document_ID'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
 
 test('the timer is found among what one adds', async () => {

@@ -89,7 +89,7 @@ export class ExportDialog {
         ${row(hasScale, html`<span>Size</span>${choice('Size', { value: scale, write: (scale) => set({ scale }) }, scales)}`)}
         ${row(
           format === 'png' || format === 'copy',
-          switchBox('Without the ground of the page', { value: isTransparent, write: (isTransparent) => set({ isTransparent }) }),
+          switchBox('Transparent background', { value: isTransparent, write: (isTransparent) => set({ isTransparent }) }),
         )}
         <p class="qz-quiet">${outText}</p>
       </div>
