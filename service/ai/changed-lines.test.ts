@@ -300,6 +300,33 @@ test('what is taken away and written again beside it stays the same thing', asyn
   expect(nodeData.children).toEqual([{ ...tree.children[0], status: 'leaving' }]);
 });
 
+test('the title of a design is its largest text, whichever way a small model says what becomes of it', async () => {
+  const text = (id: string, words: string, y: number, size: number) => ({
+    id,
+    type: 'text',
+    text: words,
+    x: 100,
+    y,
+    w: 800,
+    h: size,
+    size,
+  });
+  const disc = { id: 'c', type: 'shape', shape: 'ellipse', x: 600, y: 100, w: 300, h: 300, fill: '#ffc145' };
+  const els = [disc, text('a', 'Concert', 400, 90), text('b', '12 June', 520, 40)];
+  const present = { title: '', page: { id: 'p', w: 1000, h: 1000, bg: '#ffffff', els } };
+  const { changes } = writers.get('design') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  expect(changes.named?.(present, 'a smaller title, and "Free" as the subtitle')).toBe(
+    'a smaller title (now “Concert”), and "Free" as the subtitle (now “12 June”)',
+  );
+  const named = await change('design', present, [], 'call the title Recital', 'Recital');
+  expect([named.title, named.page.els[1].text]).toEqual(['', 'Recital']);
+  const moved = await change('design', present, [{ do: 'move', id: 2, after: 0 }], 'the title to the top');
+  expect(moved.page.els.map(({ y }: { y: number }) => y)).toEqual([100, 60, 520]);
+  const red = await change('design', present, [{ do: 'write', id: 1, text: 'shape: red circle | colour: red' }]);
+  expect(red.page.els[0]).toMatchObject({ shape: 'ellipse', fill: '#e5484d' });
+});
+
 test('a larger title of a design covers nothing, and moves only what is in its way', async () => {
   const text = (id: string, words: string, y: number) => ({
     id,

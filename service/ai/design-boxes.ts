@@ -8,7 +8,7 @@ export function boxInWords(element: DesignElement): string {
     case 'image':
       return element.prompt || (element.name ?? 'photo');
     case 'shape':
-      return element.shape;
+      return nameOfShape(element);
     case 'table':
       return element.rows.map((cells) => cells.map(cellInWords).join('; ')).join('\n');
     case 'qr':
@@ -26,7 +26,7 @@ export function boxFromWords(element: DesignElement, words: string): object {
     case 'image':
       return { prompt: words };
     case 'shape':
-      return { shape: words };
+      return { shape: shapeNamed(words) ?? element.shape };
     case 'table':
       return tableFrom(element, words);
     case 'qr':
@@ -36,6 +36,20 @@ export function boxFromWords(element: DesignElement, words: string): object {
     default:
       return {};
   }
+}
+
+const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect', square: 'rect', box: 'rect' };
+
+/** As people call it. */
+function nameOfShape({ shape, w, h }: ElementOf<'shape'>): string {
+  if (shape === 'rect') return 'rectangle';
+  return shape === 'ellipse' && Math.abs(w - h) < w * 0.05 ? 'circle' : shape;
+}
+
+/** "A red circle" is an ellipse, and so is what has that mark. */
+export function shapeNamed(words: string, mark = ''): string | undefined {
+  const name = words.trim().toLowerCase().split(/\s+/).at(-1) ?? '';
+  return shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || undefined);
 }
 
 /** The mark may be in another language. What follows that of an address belongs to it. */

@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
 import { colourIn } from './colour-in.ts';
-import { boxFromWords, boxInWords, withoutMark } from './design-boxes.ts';
+import { boxFromWords, boxInWords, shapeNamed, withoutMark } from './design-boxes.ts';
 import { freePlace } from './free-place.ts';
 import { addText, isText } from './page-texts.ts';
 import { hearParts, type Part, tellParts } from './parts.ts';
@@ -95,7 +95,7 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
   const before = linesOfPage(page);
   const stays = new Set(lines.map(({ of }) => of));
   page.els = old.filter((element, index) => !isTold(element) || stays.has(index));
-  reorder(lines, old);
+  reorder(lines, old, page.h);
   const knownOf = ({ of }: Line) => {
     const element = typeof of === 'number' ? old[of] : undefined;
     return element && isTold(element) ? element : undefined;
@@ -194,12 +194,9 @@ function addBox(page: DesignPage, line: string): boolean {
   return true;
 }
 
-const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect', square: 'rect', box: 'rect' };
-
 function shapeLook(page: DesignPage, line: string): object {
   const [, mark = '', words = ''] = /^(\w+):\s*([^|]*)/.exec(line) ?? [];
-  const name = words.trim().toLowerCase().split(' ').at(-1) ?? '';
-  return { shape: shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || 'rect'), fill: colourIn(line) ?? textColorFor(page) };
+  return { shape: shapeNamed(words, mark) ?? 'rect', fill: colourIn(line) ?? textColorFor(page) };
 }
 
 /** A single row is no table of its own: a small model writes so what is to go into the one that there is. */
@@ -223,13 +220,19 @@ function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<Elem
 }
 
 /** Texts whose lines have moved stand in that order, with the room between them that there was. */
-function reorder(lines: readonly Line[], old: readonly DesignElement[]): void {
+function reorder(lines: readonly Line[], old: readonly DesignElement[], pageHeight: number): void {
   if (!lines.some(({ hasMoved }) => hasMoved)) return;
   const texts = lines.flatMap(({ of }) => {
     const element = typeof of === 'number' ? old[of] : undefined;
     return element && isText(element) ? element : [];
   });
   const placed = [...texts].sort((one, other) => one.y - other.y);
+  const [top] = texts;
+  // Among the texts it is the first already: it was to stand at the top of the page.
+  if (top && lines[0]?.hasMoved && texts.every((text, index) => text === placed[index])) {
+    top.y = Math.min(top.y, Math.round(pageHeight * 0.06));
+    return;
+  }
   const gaps = placed.map(({ y, h }, index) => (placed[index + 1]?.y ?? y + h) - y - h);
   let y = placed[0]?.y ?? 0;
   for (const [index, text] of texts.entries()) {

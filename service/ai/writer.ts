@@ -49,6 +49,8 @@ export type Changing<Answer, Reply = Record<string, unknown>> =
       read(present: unknown): Lines;
       /** What lines can say besides, where the present ones may not show it. */
       hint?(present: unknown): string;
+      /** The user's words with the names of the lines that they speak of otherwise, as "the title". */
+      named?(present: unknown, words: string): string;
       /** What the user's own words alone say, without a model. */
       known?(present: unknown, words: string): Reply | undefined;
       /** `words` are the user's own. */

@@ -83,10 +83,12 @@ const roomIn = (context: number) => (context > smallContext ? context : 900);
 async function changeByLines(
   model: Model,
   changing: Extract<Changing<unknown>, { as: 'lines' }>,
-  request: ContentRequest,
+  given: ContentRequest,
 ): Promise<Record<string, unknown>> {
-  const { present, signal, tell } = request;
-  const words = String(request.data.userPrompt ?? request.words);
+  const { present, signal, tell } = given;
+  const said = String(given.data.userPrompt ?? given.words);
+  const words = changing.named?.(structuredClone(present), said) ?? said;
+  const request = { ...given, words: given.words.replace(said, () => words) };
   const known = changing.known?.(structuredClone(present), words);
   if (known) return known;
   const lines = changing.read(present);
