@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { type ServiceHosts, serviceHosts } from '#contract/main/shared-values.ts';
 import { usualProfile } from '#contract/usual-profile.ts';
 import { findBrowser } from '#scripts/browser.mjs';
@@ -10,7 +10,8 @@ const { env } = process;
 export const settings = {
   /** Holds all that belongs to one person on this machine; two people use two. */
   profileFolder: resolve(env.QZ_PROFILE || usualProfile(process.platform, env, homedir())),
-  downloadsFolder: resolve(env.XDG_DOWNLOAD_DIR || join(homedir(), 'Downloads')),
+  /** Without one downloads go to the user's own folder for them. */
+  downloadsFolder: env.XDG_DOWNLOAD_DIR && resolve(env.XDG_DOWNLOAD_DIR),
   /** The Chromium that shows the windows; empty where there is none. */
   browser: findBrowser() ?? '',
   /** A running service; without it the application starts its own. */

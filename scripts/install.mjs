@@ -101,9 +101,11 @@ async function installPackages() {
   try {
     // Where a desktop starts us it may not know npm, which lies beside Node.
     const env = { ...process.env, PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter) };
-    // On Windows npm is a script, which only a shell can start.
-    const how = { cwd: root, env, shell: process.platform === 'win32', signal: interruption.signal };
-    await run('npm', ['install', ...options], { ...how, killSignal: 'SIGKILL' });
+    const command = ['npm', 'install', ...options];
+    // On Windows npm is a script, which only a shell can start. It takes the command as one text.
+    const isScript = process.platform === 'win32';
+    const [program = '', ...given] = isScript ? [command.join(' ')] : command;
+    await run(program, given, { cwd: root, env, shell: isScript, signal: interruption.signal, killSignal: 'SIGKILL' });
   } catch (error) {
     // After a failure npm has put back what was there; killed, it could not.
     if (!(/** @type {Error} */ (error).cause)) rmSync(unfinishedMark, { force: true });

@@ -4,7 +4,7 @@ import { PageServer } from './page-server.ts';
 
 export interface ShellSettings extends BrowserSettings {
   pagesFolder: string;
-  downloadsFolder: string;
+  downloadsFolder?: string | undefined;
 }
 
 /** The browser of the visible windows, on its way, with its first window waiting at the server's gate. */

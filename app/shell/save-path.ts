@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { FolderListing, SaveDialog } from '#contract/main/dialogs.ts';
 import { possibleName } from './file-name.ts';
+import { findUserFolder } from './user-folders.ts';
 
 export interface GivenSavePath {
   folder: string;
@@ -51,7 +52,7 @@ async function otherDrives(own: string): Promise<FolderListing['entries']> {
 
 /** Where the dialog begins: in the folder of its default path, where the user saved last, or among the documents. */
 export async function firstFolder({ defaultPath = '' }: SaveDialog, lastPath = ''): Promise<string> {
-  for (const folder of [dirname(defaultPath), dirname(lastPath), join(homedir(), 'Documents')]) {
+  for (const folder of [dirname(defaultPath), dirname(lastPath), await findUserFolder('Documents')]) {
     if (folder !== '.' && (await isFolder(folder))) return folder;
   }
   return homedir();

@@ -11,6 +11,7 @@ import { type FirstBrowser, firstTicket, inFolder, type ShellSettings } from './
 import { HiddenBrowser } from './HiddenBrowser.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
 import type { PageServer } from './page-server.ts';
+import { findUserFolder } from './user-folders.ts';
 
 /**
  * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
@@ -123,7 +124,8 @@ export class Shell extends EventEmitter {
     browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
     const tell = (ended: MainMessages['download-finished']) => this.bridge.tell('download-finished', ended);
-    const prepared = Promise.all([browser.prepare(), receiveDownloads(browser.session, settings.downloadsFolder, tell)]);
+    const receive = async () => receiveDownloads(browser.session, settings.downloadsFolder || (await findUserFolder('Downloads')), tell);
+    const prepared = Promise.all([browser.prepare(), receive()]);
     // Where it fails, the browser itself knows the reason.
     prepared.catch(() => {});
     await running.listens;
