@@ -57,6 +57,11 @@ export class LibraryState {
 
   constructor(readonly editor: EditorController) {}
 
+  /** A new picture is no larger: it may go on below the page, as a long screenshot does, but not beside it. */
+  get roomForPicture(): { readonly width: number; readonly height: number } {
+    return { width: this.editor.page?.width || Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
+  }
+
   get files(): ProjectFiles {
     return filesOf(this.editor);
   }

@@ -46,10 +46,11 @@ export const placingOperations = {
       const stored = await answer;
       // Whoever has gone to another page meanwhile finds the picture in the library.
       if (!stored) continue;
-      const { x: left, y: up } = reach(stored.image, stored.pointScale);
+      const pointScale = this.scaleOf(stored.image, stored.pointScale);
+      const { x: left, y: up } = reach(stored.image, pointScale);
       x ??= at.x - left;
       if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
-      const placed = await this.placeEntry(stored.image, { x, y: at.y - up }, stored);
+      const placed = await this.placeEntry(stored.image, { x, y: at.y - up }, { ...stored, pointScale });
       x += (placed?.width ?? 0) + gap;
       if (placed) count++;
     }
@@ -69,7 +70,7 @@ export const placingOperations = {
     const load = async () => {
       const component = await editor.newComponent('QZ_ImageComp');
       const add = (x: number, y: number) => void this.placeImage(image, { x, y });
-      return component && { components: [Object.assign(component, pictureValues(image))], add };
+      return component && { components: [Object.assign(component, pictureValues(image, this.scaleOf(image)))], add };
     };
     const placing = startPlacing(editor, load());
     const over = new AbortController();
@@ -98,8 +99,16 @@ export const placingOperations = {
     return (await this.handleEditorPageFileDrop([file], at, null, ['file'])) > 0;
   },
 
-  placeImage(image: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {
-    return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), { values: pictureValues(image, pointScale) });
+  placeImage(image: QZ_Image, { x, y }: Point, pointScale?: number): Promise<QZ_Component | null> {
+    return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), {
+      values: pictureValues(image, pointScale ?? this.scaleOf(image)),
+    });
+  },
+
+  /** Its pixels for each page unit. A photo has more of them than there is room. */
+  scaleOf({ width, height }: QZ_Image, pointScale = 1): number {
+    const room = this.roomForPicture;
+    return Math.max(pointScale, width / room.width, height / room.height);
   },
 
   /** Where a picture goes that nobody points at a place for. */

@@ -1,3 +1,4 @@
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import './document-import.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
@@ -66,7 +67,7 @@ export abstract class DocumentImport<Read extends object> {
   }
 
   async readFile(file: File): Promise<void> {
-    const text = file.size > this.longest ? '' : await file.text().catch(() => undefined);
+    const text = file.size > this.longest ? '' : await readTextFile(file).catch(() => undefined);
     if (text === undefined) return this.show({ problem: 'Could not read that file.' });
     if (file.size > this.longest) return this.show({ problem: `This file is too large for a ${this.words.noun}.` });
     if (text.length < longestShown) this.pasted = text;

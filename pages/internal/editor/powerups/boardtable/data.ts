@@ -2,6 +2,7 @@ import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { alignOf, valueIn } from '#contract/powerups/boardtable/document.ts';
 import { gridOf } from '#contract/powerups/boardtable/grids.ts';
@@ -39,7 +40,7 @@ const hasContent = ({ rows }: BoardTable) => rows.some(({ cells }) => Object.key
 export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   const [file] = await pickFiles({ accept: '.csv,.tsv,text/csv,text/tab-separated-values' });
   if (!file) return;
-  const grid = readTableFile(await file.text(), file.name);
+  const grid = readTableFile(await readTextFile(file), file.name);
   if (grid.length === 0) {
     await alert('That file has no rows to import');
     return;

@@ -1,4 +1,5 @@
 import { pickFiles } from '#common/utils/pick-files.ts';
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
@@ -80,7 +81,7 @@ export class QZ_DataSimulator_IDQuickSettings extends PowerUpToolbar<QZ_DataSimu
     const [file] = await pickFiles({ accept: '.csv,.tsv,.txt,text/csv,text/tab-separated-values' });
     if (!file) return;
     if (file.size > largestFile) return alert('The data file must be under 2MB.');
-    const context = buildDataContext(await file.text(), file.name);
+    const context = buildDataContext(await readTextFile(file), file.name);
     if (context) this.setAttachedData({ name: file.name, context });
     else await alert('Could not read tabular data from this file. Use a CSV or TSV with a header row and at least one data row.');
   }

@@ -4,6 +4,7 @@ import type { FileKind } from '#common/media/media-file.ts';
 import { isLibraryID } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import { imageEditorId } from '#contract/artifact-library.ts';
 import { pasteTable } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
@@ -23,6 +24,12 @@ export class BoardImageController extends ImageController {
 
   constructor(editor: BoardController) {
     super(editor);
+  }
+
+  /** All of it shows, and what stands around it too. */
+  override get roomForPicture(): { readonly width: number; readonly height: number } {
+    const { width, height } = this.editor.areaAround(0);
+    return { width: 0.7 * width, height: 0.7 * height };
   }
 
   override panelContent(): unknown {
@@ -58,7 +65,7 @@ export class BoardImageController extends ImageController {
     const others = files.filter((file) => !isTable(file));
     let { y } = at;
     for (const table of tables) {
-      await pasteTable(this.editor, await table.text(), { x: at.x, y });
+      await pasteTable(this.editor, await readTextFile(table), { x: at.x, y });
       // What came with it stands below.
       const [sheet] = this.editor.selectedItems;
       if (sheet) y = outerBox(sheet).y + outerBox(sheet).height + 2 * this.dropOffset;
@@ -107,7 +114,8 @@ export class BoardImageController extends ImageController {
     const { editor } = this;
     editor.makeWayForTool();
     const { x, y } = editor.viewCenter;
-    const placed = await this.placeEntry(entry, { x: x - entry.width / 2, y: y - entry.height / 2 });
+    const scale = this.scaleOf(entry);
+    const placed = await this.placeEntry(entry, { x: x - entry.width / scale / 2, y: y - entry.height / scale / 2 });
     if (placed) editor.flyToComp(placed);
   }
 }

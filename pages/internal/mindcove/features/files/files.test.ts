@@ -69,6 +69,16 @@ test('a dropped file lands up and left of the pointer, an exported one beside it
   ]);
 });
 
+test('a photo comes as large as there is room, however many pixels it has', async () => {
+  const { library, page, editor } = await openFiles();
+  const photo = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="3000"/>'], 'a.svg', { type: 'image/svg+xml' });
+  await library.handleEditorPageFileDrop([photo], { x: 100, y: 100 });
+  const { width = 0, height = 0 } = page.childComponents.data[1] ?? {};
+  const view = editor.areaAround(0);
+  expect([width < view.width, height < view.height]).toEqual([true, true]);
+  expect([Math.max(width / view.width, height / view.height) > 0.6, width / height]).toEqual([true, expect.closeTo(4 / 3, 1)]);
+});
+
 test('a dropped document shows on the board', async () => {
   const { library, page } = await openFiles();
   await library.handleEditorPageFileDrop([new File(['%PDF'], 'Brief.pdf', { type: 'application/pdf' })], { x: 550, y: 50 });

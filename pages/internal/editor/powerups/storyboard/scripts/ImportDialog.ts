@@ -1,4 +1,5 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { sizeText } from '#common/utils/amounts.ts';
@@ -174,7 +175,7 @@ export class ImportDialog {
     if (!fileTypes.some((type) => type === `.${extension}`))
       return this.fail('Invalid file format. Supported formats: .txt, .fountain, .fdx, .spmd');
     if (file.size > largestFile) return this.fail('File too large. Maximum size is 10MB.');
-    const content = await file.text().catch(() => undefined);
+    const content = await readTextFile(file).catch(() => undefined);
     if (content === undefined) return this.fail('Error reading file.');
     const kind = kindOfFile(file.name) ?? 'plaintext';
     this.file = file;

@@ -1,3 +1,4 @@
+import { readTextFile } from '#common/utils/read-text-file.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { problemText } from '#common/problems.ts';
@@ -97,7 +98,7 @@ class ImportSource {
       const hint = 'Drop a .csv, .tsv, .txt, .md or .xml file, or paste the content below.';
       return this.showError(`This file type isn't supported. ${hint}`);
     }
-    const text = await file.text().catch(() => undefined);
+    const text = await readTextFile(file).catch(() => undefined);
     if (text === undefined) return this.showError("Couldn't read that file. Try again or paste its content below.");
     if (/[\0\uFFFD]/.test(text))
       return this.showError("This file doesn't contain readable text. Drop a .csv, .tsv, .txt, .md or .xml file instead.");
