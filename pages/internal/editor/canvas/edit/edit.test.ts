@@ -62,6 +62,7 @@ test.each([
 
 test.each([
   { what: 'a duplicate', act: (edit: EditManager) => edit.duplicateComponent(), places: ['c 210,10'] },
+  { what: 'a paste', act: (edit: EditManager) => edit.copyComponent() ?? edit.pasteComponent(), places: ['c 210,10'] },
   { what: 'a paste in place', act: (edit: EditManager) => edit.copyComponent() ?? edit.pasteComponent(true), places: ['c 200,0'] },
   {
     what: 'a grid',
@@ -166,6 +167,18 @@ test('what another window has copied is pasted where it lay there, and without i
   read.mockRejectedValue(new Error('Denied'));
   await other.edit.pasteInPlace();
   expect(other.page.childComponents.data.slice(5).map((each) => `${Reflect.get(each, 'text')} ${each.x}`)).toEqual(['d 300', 'e 400']);
+});
+
+test('on a page that does not have it, a copy comes where it lay, and the next one beside it', async () => {
+  const { editor, page, edit } = await open('c');
+  edit.cutComponent();
+  await edit.pasteComponent();
+  await edit.pasteComponent();
+  expect(page.childComponents.data.slice(4).map(({ x, y }) => [x, y])).toEqual([
+    [200, 0],
+    [210, 10],
+  ]);
+  expect(editor.getSelectedComponents()).toHaveLength(1);
 });
 
 test('styles of one component are taken over, but neither its text nor its place', async () => {

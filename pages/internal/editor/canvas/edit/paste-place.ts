@@ -6,7 +6,8 @@ import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /**
- * A paste lies beside its original, and the next one beside that. What would be out of sight comes into the middle of the view.
+ * A paste lies where its original does when that place is free, as on another page, or else beside it, and the next one beside that. What
+ * would be out of sight comes into the middle of the view.
  * The places of a board mean nothing elsewhere: what is pasted to a board or from one goes into the selected frame when it fits.
  */
 export function pasteOffset(editor: EditorController, copy: Copy): Offset {
@@ -18,15 +19,15 @@ export function pasteOffset(editor: EditorController, copy: Copy): Offset {
   const [first] = copies;
   if (!first || target.width === 0) return beside;
   const box = boxAround(copies);
-  let { dx, dy } = besideOf(editor, copies);
+  const present = editor.page?.childComponents.data ?? [];
+  const isTakenAt = (dx: number, dy: number) =>
+    present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
+  let { dx, dy } = isTakenAt(0, 0) ? besideOf(editor, copies) : { dx: 0, dy: 0 };
   if (!areOverlapping(box, target)) {
     const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });
     [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];
   }
-  const present = editor.page?.childComponents.data ?? [];
-  const isTaken = () =>
-    present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
-  while (isTaken()) [dx, dy] = [dx + copyOffset, dy + copyOffset];
+  while (isTakenAt(dx, dy)) [dx, dy] = [dx + copyOffset, dy + copyOffset];
   return { dx, dy };
 }
 

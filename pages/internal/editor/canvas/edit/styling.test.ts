@@ -15,7 +15,7 @@ async function open() {
     editor.selectItems(targets);
     editor.editManager.pasteStyles();
   };
-  return { create, paste };
+  return { create, paste, editor };
 }
 
 test('one border for the outline and one for each side stand in for each other', async () => {
@@ -37,6 +37,18 @@ test('a text that takes larger letters gets the room for them, in the same step'
   expect(text.height).toBeGreaterThan(height);
   QZ_ChangeManager.execUndo();
   expect(text.height).toBe(height);
+});
+
+test('the words of a selection become bold, and lose it when all are', async () => {
+  const { create, editor } = await open();
+  const [text, button, line] = [await create('QZ_Text'), await create('QZ_Button2'), await create('QZ_Line')];
+  Object.assign(text, { fontWeight: 'normal' });
+  editor.selectItems([text, button, line]);
+  const weights = () => [text, button].map((each) => Reflect.get(each, 'fontWeight'));
+  editor.editManager.toggleLetters('fontWeight');
+  expect(weights()).toEqual(['bold', 'bold']);
+  editor.editManager.toggleLetters('fontWeight');
+  expect(weights()).toEqual(['normal', 'normal']);
 });
 
 test('the style of any kind leaves every other with values of its own forms', async () => {

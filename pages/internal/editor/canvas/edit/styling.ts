@@ -18,7 +18,13 @@ const styles = Object.keys({ ...twins, ...fill(), ...border(), ...sideBorder(), 
 /** Lines with a course of their own have no style that others could take. */
 const lines = ['QZ_ConnectorPath', 'QZ_ArrowPath'];
 
-/** Giving components the look of another one. */
+const letterStyles = {
+  fontWeight: { on: 'bold', off: 'normal' },
+  fontStyle: { on: 'italic', off: 'normal' },
+  textDecoration: { on: 'underline', off: 'none' },
+} as const;
+
+/** The look of components: that of another one, and that of their letters. */
 export const stylingOperations = {
   copyStyles(): void {
     const [item, another] = this.selected;
@@ -34,6 +40,17 @@ export const stylingOperations = {
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
     QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => assignStyles(component, values));
+  },
+
+  /** All words of the selection take this style; when all have it, they lose it. */
+  toggleLetters(name: keyof typeof letterStyles): void {
+    const { on, off } = letterStyles[name];
+    const written = this.editor.getSelectedComponents().filter((each) => name in each && !each.hiddenControls?.includes(name));
+    const value = written.every((component) => Reflect.get(component, name) === on) ? off : on;
+    QZ_ChangeManager.edit(written, (component) => {
+      assignVisibly(component, name, value);
+      growToText(component, name);
+    });
   },
 } satisfies ThisType<EditManager>;
 

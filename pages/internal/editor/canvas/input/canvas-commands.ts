@@ -2,11 +2,16 @@ import type { IconName } from '#common/icons.ts';
 import { alignCommands, alignOrder } from '#stage/align-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { EditManager } from '../edit/EditManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Command } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
+
+/** For all words of what is selected; chosen letters have commands of their own. */
+const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
+  ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies Command;
 
 /** What can be done with a selection and with the page. */
 export const canvasCommands = {
@@ -34,6 +39,9 @@ export const canvasCommands = {
     isIdle: ({ editManager }) => !editManager.copyStylesComp,
     run: ({ editManager }) => editManager.pasteStyles(),
   },
+  bold: letters('Bold', 'bold', 'Ctrl+b', 'fontWeight'),
+  italic: letters('Italic', 'italic', 'Ctrl+i', 'fontStyle'),
+  underline: letters('Underline', 'underline', 'Ctrl+u', 'textDecoration'),
   delete: {
     label: 'Delete',
     icon: 'trash',

@@ -37,10 +37,12 @@ export const modeOperations = {
     this.mode = '';
     this.tellView();
     const { page, canvas, editedView } = this;
-    if (page !== editedView?.page || qz_main.IDEAMODE) return;
+    if (!editedView || qz_main.IDEAMODE) return;
     this.SCALE = editedView.scale;
     this.zoomPage();
-    canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
+    if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
+    // A link has led to another one, which lies where the preview had room for it.
+    else this.showPageStart();
   },
 
   /** Shows the project to someone who may edit it as a viewer sees it. */

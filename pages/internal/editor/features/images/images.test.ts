@@ -84,6 +84,16 @@ test('of a mixed drop the good pictures land in a row, and each other file gets 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([10, 70]);
 });
 
+test('on the page of a phone a screenshot is as wide as that, wherever it is dropped', async () => {
+  const { library, editor, page } = await openLibrary();
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
+  await library.handleEditorPageFileDrop([await png('wide', 780), await png('icon')], { x: 300, y: 60 });
+  expect(page.childComponents.data.map(({ x, y, width, height }) => [x, y, width, height])).toEqual([
+    [0, 60, 390, 10],
+    [410, 60, 40, 20],
+  ]);
+});
+
 /** A service that is never done. */
 const add: ProjectFiles['add'] = (_image, _picture, signal) =>
   new Promise((_, reject) => (signal?.aborted ? reject() : signal?.addEventListener('abort', reject)));

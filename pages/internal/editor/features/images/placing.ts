@@ -3,6 +3,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
@@ -48,13 +49,21 @@ export const placingOperations = {
       if (!stored) continue;
       const pointScale = this.scaleOf(stored.image, stored.pointScale);
       const { x: left, y: up } = reach(stored.image, pointScale);
-      x ??= at.x - left;
+      const corner = this.cornerOnPage({ x: at.x - left, y: at.y - up }, stored.image.width / pointScale);
+      x ??= corner.x;
       if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
-      const placed = await this.placeEntry(stored.image, { x, y: at.y - up }, { ...stored, pointScale });
+      const placed = await this.placeEntry(stored.image, { x, y: corner.y }, { ...stored, pointScale });
       x += (placed?.width ?? 0) + gap;
       if (placed) count++;
     }
     return count;
+  },
+
+  /** Of a page that has a size, no part of the width lies beside it. */
+  cornerOnPage({ x, y }: Point, width: number): Point {
+    const { page, projectObj } = this.editor;
+    const { sizeType, origWidth } = sizeSettingsOf(page, projectObj);
+    return this.editor.keepOnPage({ x: sizeType === 'sizeless' ? x : Math.min(x, origWidth - width), y });
   },
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {

@@ -56,17 +56,14 @@ test('a copy lies beside its components, is as large as their frames, and names 
   );
 });
 
-test.each([
-  { inPlace: false, x: 110, y: 60.1 },
-  { inPlace: true, x: 100, y: 50.1 },
-])('a copy of the whiteboard is pasted at $x, $y', async ({ inPlace, x, y }) => {
+test.each([false, true])('a copy of the whiteboard comes to an empty page where it lay, in place: %s', async (inPlace) => {
   const { editor, pageOf } = await openTestEditor({ one: '' });
   const copied =
     '<component type="QZ_Rectangle2" eid="a" cid="ca" x="110" y="60.1" w="90" h="50" angle="0" groupid="g"><settings></settings></component>';
   const text = `<mindcovecopy>${copied}<qzGroupList><qzgroup id="g" name="Card" parent=""></qzgroup></qzGroupList></mindcovecopy>`;
   await editor.editManager.pasteComponent(inPlace, text);
   expect(pageOf('one').groupManager.groups.map(({ groupname, box }) => ({ groupname, ...box }))).toMatchObject([
-    { groupname: 'Card', x, y: expect.closeTo(y), width: 80, height: expect.closeTo(40) },
+    { groupname: 'Card', x: 100, y: expect.closeTo(50.1), width: 80, height: expect.closeTo(40) },
   ]);
 });
 
