@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isInApplication, shell } from '#common/shell.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
+import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import { type Drafts, openDrafts } from '../store/Drafts.ts';
 
@@ -29,7 +30,7 @@ async function ask(): Promise<Asked | undefined> {
   if (given.has('file') || given.has('new')) return undefined;
   const start = checkWindowKey();
   const id = given.get('project') ?? '';
-  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? '');
+  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? lastPageOf(id));
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});

@@ -1,13 +1,15 @@
 import { html, nothing } from 'lit';
 import { incompleteReply } from '#common/remote.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { homeLabel } from './home-button.ts';
 
-/** Stands in the place of what could not be fetched. */
+/** Stands in the place of what could not be fetched, or comes late. */
 export function canvasMessage(editor: EditorController): unknown {
-  const { page, loadingProblem } = editor;
-  if (!loadingProblem) return nothing;
+  const { page, loadingProblem, pageloaded } = editor;
+  // The page before would stand there under the name of the next.
+  if (!loadingProblem) return pageloaded ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
   const isUnanswered = loadingProblem === incompleteReply;
   const again = () => {
     if (page) return editor.viewPage(page, true);

@@ -2,8 +2,8 @@ import type { IconName } from '#common/icons.ts';
 import { alignCommands, alignOrder } from '#stage/align-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { EditManager } from '../edit/EditManager.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { EditManager } from '../edit/EditManager.ts';
 import type { Command } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;

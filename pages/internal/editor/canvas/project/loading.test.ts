@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { writeAddress } from '../view/address.ts';
 
 const pageWith = (text: string) =>
   `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="${text}" cid="${text}" x="1" y="1" w="9" h="9">
@@ -29,6 +30,19 @@ test('the page that was asked for last shows, whichever comes first', async () =
   };
   await Promise.all([editor.viewPage(pageOf('b')), editor.viewPage(pageOf('c'))]);
   expect(shown()).toEqual(['on c']);
+});
+
+test('who works on a project begins where they left it, and who looks at it with its first page', async () => {
+  const { editor, pageOf } = await openTestEditor({ one: '', two: '', three: '' });
+  await editor.viewPage(pageOf('two'));
+  const first = () => editor.findFirstPage()?.eid;
+  expect(first()).toBe('two');
+  writeAddress({ page: 'three' });
+  expect(first()).toBe('three');
+  writeAddress({ page: null });
+  expect(first()).toBe('two');
+  editor.takeRole('Reviewer');
+  expect(first()).toBe('one');
 });
 
 test('a page that does not come, or comes as another, can be asked for again', async () => {

@@ -10,6 +10,7 @@ import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepKeys } from '../text-editing/keep-keys.ts';
 import { addressPart } from '../view/address.ts';
+import { keepLastPage, lastPageOf } from './last-page.ts';
 
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
@@ -28,7 +29,7 @@ export const loadingOperations = {
     this.hasShownPage ||= this.isSideFloating;
     const draftsTaken = this.takeDrafts(this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
-    const first = findFirstPage(this.VIEWER);
+    const first = this.findFirstPage();
     // It is on its way while the drafts are read.
     if (first) answers.set(first, { answer: askForPage(store, first) });
     await draftsTaken;
@@ -64,9 +65,16 @@ export const loadingOperations = {
     for (const name of new Set([...before, ...this.projectSections.keys()])) this.tellSection(name);
   },
 
-  /** The page that the window's address names, or the first of the project. A new project gets one. */
+  /** Who works on the project goes on where they left it, if its address names no page. Who only looks begins with the first that is made for them. */
+  findFirstPage(): QZ_Page | undefined {
+    const named = QZ_PagePool.getPage(addressPart('page') ?? '');
+    const other = this.VIEWER ? QZ_PagePool.getOffered()[0] : QZ_PagePool.getPage(lastPageOf(this.projectObj?.id ?? ''));
+    return named ?? other ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+  },
+
+  /** The page with which the window begins. A new project gets one. */
   get1stPage(): QZ_Page {
-    const first = findFirstPage(this.VIEWER);
+    const first = this.findFirstPage();
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
     // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
@@ -91,6 +99,7 @@ export const loadingOperations = {
     this.pageloaded = false;
     this.loadingProblem = '';
     this.formAddressHash();
+    if (this.EDITOR && !this.RENDER && QZ_PagePool.getPage(page.eid)) keepLastPage(this.projectObj?.id ?? '', page.eid);
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
@@ -203,12 +212,6 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;
-
-/** The page that the window's address names, or the first of the project; for who only looks, the first that is made for them. */
-const findFirstPage = (isViewer: boolean): QZ_Page | undefined =>
-  QZ_PagePool.getPage(addressPart('page') ?? '') ??
-  (isViewer ? QZ_PagePool.getOffered()[0] : undefined) ??
-  QZ_PagePool.getPages().data.find(({ folder }) => !folder);
 
 /** A failure is told to whoever takes the answer. */
 function askForPage(store: ProjectStore, { eid }: QZ_Page): Promise<StoredPage | null> {

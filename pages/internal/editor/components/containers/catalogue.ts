@@ -7,7 +7,7 @@ export default {
   order: 36,
   groups: {
     'Lists and containers': [
-      kind('QZ_Panel', 'Panel', 'card header container', `${sheet}M21.5 21.5h53`, line(27, 16, 20)),
+      kind('QZ_Panel', 'Panel', 'card header container popup modal', `${sheet}M21.5 21.5h53`, line(27, 16, 20)),
       kind(
         'QZ_GroupBox',
         'Group box',

@@ -10,11 +10,11 @@ export default {
   groups: {
     'Form controls': [
       kind('QZ_Button2', 'Button', 'submit action cta', '', `${card(22, 18, 52, 20)}M36 27v2h24v-2z`),
-      kind('QZ_TextInput2', 'Text input', 'field textbox email password', field, line(22, 28, 24)),
+      kind('QZ_TextInput2', 'Text input', 'field textbox text field email password login', field, line(22, 28, 24)),
       kind(
         'QZ_TextArea2',
         'Text area',
-        'field multiline message',
+        'multiline message field',
         `${card(15.5, 9.5, 65, 37)}M72 43l5 -5`,
         line(22, 18, 46) + line(22, 24, 36) + line(22, 30, 22),
       ),

@@ -8,7 +8,7 @@ export default {
   order: 23,
   groups: {
     'Text and shapes': [
-      kind('QZ_Label', 'Label', 'caption heading title icon', 'M24 35l5.5-14l5.5 14M26 30.5h7M42 28.5h30'),
+      kind('QZ_Label', 'Label', 'caption heading title icon badge tag', 'M24 35l5.5-14l5.5 14M26 30.5h7M42 28.5h30'),
       kind('QZ_BulletList_html', 'Bullet list', 'items numbered points', 'M37 17h32M37 28h24M37 39h28', [17, 28, 39].map(bullet).join('')),
     ],
     Annotations: [

@@ -59,6 +59,20 @@ test('a folder adds its pages in their order, each once; all pages are those tha
   await said('Please select a page to export.');
 });
 
+test('a document is offered with all pages, pictures with the page that is open by then', async () => {
+  const { editor, exports, listed, pageOf } = await open(tree);
+  const listedFor = (exportType: 'pdf' | 'images') => {
+    Object.assign(exports, { exportType }).startListing();
+    return listed();
+  };
+  await editor.viewPage(pageOf('b'));
+  expect([listedFor('images'), listedFor('pdf')]).toEqual(['b', 'a b c z']);
+  await editor.viewPage(pageOf('c'));
+  expect(listedFor('images')).toBe('c');
+  exports.listPageExport([exports.entryOf(pageOf('z'))]);
+  expect(listedFor('pdf')).toBe('z');
+});
+
 test('a viewer cannot export a hidden page', async () => {
   const { exports, listed, pageOf } = await open(tree, {}, 'Reviewer');
   exports.startListing();

@@ -7,11 +7,14 @@ import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { ExportController } from './ExportController.ts';
 import type { QZ_PageExport } from './ExportState.ts';
 
+/** So many pages are exported at once. */
+const most = 80;
+
 const tooMany = (most: number) => void alert(`Not more than ${most} pages can be exported at a time due to Server resources.`);
 
 /** The pages that are to be exported. */
 export const listingOperations = {
-  /** Pages may have been renamed or deleted since the last time. An empty list begins with the open page. */
+  /** Pages may have been renamed or deleted since the last time. A document is offered with all pages, and pictures with the open one. */
   startListing(): void {
     const { page } = this.editor;
     const tree = new Tree<PageItem>({ label: 'Pages', onSelect: () => this.exportImageItemClick() });
@@ -19,12 +22,14 @@ export const listingOperations = {
     tree.expandAll();
     tree.element.addEventListener('dblclick', (event) => tree.itemAt(event) && this.addChosenPages());
     this.imagetreeview = tree;
-    this.images = this.listedPages.map((each) => this.entryOf(each));
+    const chosen = this.images === this.offered ? [] : this.listedPages;
+    this.images = chosen.map((each) => this.entryOf(each));
     if (!page || !QZ_PagePool.getPage(page.eid)) return;
     this.selectedPageID = page.eid;
     tree.select([page.eid]);
     if (this.images.length > 0) return;
-    this.addPage(page);
+    const all = this.exportType === 'images' ? [] : QZ_PagePool.getOffered().slice(0, most);
+    for (const each of all.length > 0 ? all : [page]) this.addPage(each);
     this.offered = this.images;
   },
 
@@ -70,8 +75,8 @@ export const listingOperations = {
     // The dialog has offered the open page by itself. Among all pages it comes in its own place.
     if (this.images === this.offered) this.images = [];
     for (const page of QZ_PagePool.getOffered()) {
-      if (this.images.length >= 80) {
-        tooMany(80);
+      if (this.images.length >= most) {
+        tooMany(most);
         return;
       }
       this.addPage(page);

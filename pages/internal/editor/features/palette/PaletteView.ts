@@ -67,7 +67,7 @@ export class PaletteView {
     const again = html`<button class="qz-btn" @click=${() => this.list.addComponents(currentCategory)}>Try again</button>`;
     if (problem) return emptyState('The components could not be fetched', { icon: 'wifi-off', text: problem, actions: again });
     if (!groups) return html`<div class="palette-text">${skeleton()}</div>`;
-    if (compArray.length === 0) return emptyState('No saved components', { icon: 'components', text: saving });
+    if (!search.trim() && compArray.length === 0) return emptyState('No saved components', { icon: 'components', text: saving });
     if (!search.trim()) return this.groups(groups);
     return found.length > 0 ? this.grid(found) : html`<p class="palette-text qz-quiet">No element is called “${search.trim()}”.</p>`;
   }

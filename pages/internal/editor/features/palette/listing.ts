@@ -2,6 +2,7 @@ import { keysWaitFor } from '#common/utils/keys.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { needsAssets } from '../../model/saved/copy-document.ts';
+import { builtInGroups } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { asInstance, newCopy, newKind } from './new-content.ts';
 import { searchItems } from './search-items.ts';
@@ -12,9 +13,12 @@ export const listingOperations = {
     return Object.values(this.groups ?? {}).flat();
   },
 
-  /** The best match first. */
+  /** The best match first. Beside what the project has saved, and where a pack has nothing, what comes with the editor is found too. */
   get found(): readonly QZ_ComponentItem[] {
-    return searchItems(this.search, this.compArray);
+    const found = searchItems(this.search, this.compArray);
+    if (found.length > 0 && this.currentCategory !== this.editor.projectObj?.id) return found;
+    const common = Object.values(builtInGroups('featured') ?? {}).flat();
+    return [...found, ...searchItems(this.search, common)];
   },
 
   searchComponentHandler(search: string): void {

@@ -165,6 +165,9 @@ test("the palette opens with the project's category, and each category keeps its
   expect([list.currentCategory, list.search]).toEqual(['featured', '']);
   await list.openSavedComponents();
   expect([list.currentCategory, list.search]).toEqual([project.id, 'header']);
+  // What has not been saved comes with the editor.
+  list.searchComponentHandler('text field');
+  await expect.poll(() => items()[0]).toBe('Text input');
 });
 
 test('the sketchy category places hand-drawn kinds only, the data grid among them', async () => {
