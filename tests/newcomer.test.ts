@@ -43,12 +43,20 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await tour.getByRole('button', { name: 'Done' }).click();
   await tour.waitFor({ state: 'detached' });
   expect(app.pages).toHaveLength(1);
+  // Drawing goes on there, and the panels that come back leave the page in view.
+  await hand.press('Escape');
+  await page.getByRole('complementary', { name: 'Properties' }).waitFor();
+  const right = async (selector: string) => (({ x, width }) => x + width)(await boxOf(page.locator(selector)));
+  expect(await right('#qzPageContainer')).toBeLessThan(await right('#qzEditorHolder'));
 
-  // It is a wireframe like any other now, and the next start lands on it.
+  // It is a wireframe like any other now, and the next start lands on the page where one was.
   await app.restart();
   await (await app.page('signin')).getByLabel('Password').fill('correct horse');
   await app.pages[0]?.keyboard.press('Enter');
   const again = await app.page('editor');
+  await again.getByText('2. Start', { exact: true }).waitFor();
+  await again.getByRole('button', { name: 'Pages', exact: true }).click();
+  await again.locator('.pages-tree').getByText('New page').click();
   await again.locator('.qzWFCompCls').getByText('Start').waitFor();
   expect(await again.getByRole('region', { name: /Tour|First steps/ }).count()).toBe(0);
 });

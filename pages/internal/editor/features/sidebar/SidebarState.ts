@@ -3,6 +3,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AICredits } from '#subjects/account/ai-credits.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { DerezBarController } from './bar/DerezBarController.ts';
+import { beginsAside, isHiddenByUser } from './hidden.ts';
 import { Listing } from './Listing.ts';
 
 export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space: QZ_Atelion } | { kind: 'project'; project: QZ_Project });
@@ -45,7 +46,7 @@ export class SidebarState {
 
   /** The user has opened the sidebar beside a cramped canvas. */
   keepOpen = false;
-  autoHidden = false;
+  autoHidden = !isHiddenByUser() && beginsAside();
 
   /** Changes that show already, and that the service has not answered; and how many there have been. */
   pendingChanges = 0;

@@ -9,7 +9,7 @@ import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 import { paintHandoff } from './handoff.ts';
-import { isHiddenByUser } from './hidden.ts';
+import { beginsAside, isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 
 const bar = new Lazy('derezBarController', async () => (await import('./bar/DerezBarController.ts')).DerezBarController);
@@ -31,7 +31,7 @@ export const sidebar: Feature = {
   prepare({ lifetime }) {
     if (!QZ_WorkspaceSidebar.isEnabled()) return;
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
-    document.body.classList.toggle('qzWSOpen', !isHiddenByUser());
+    document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
     if (!paintHandoff()) return controller.load();
     // The copy takes no clicks, so it does not wait long for a slow board.
     setTimeout(() => lifetime.aborted || controller.load(), 1500);
