@@ -59,7 +59,7 @@ export class LibraryState {
 
   /** A new picture is no larger: it may go on below the page, as a long screenshot does, but not beside it. */
   get roomForPicture(): { readonly width: number; readonly height: number } {
-    return { width: this.editor.page?.width || Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
+    return { width: this.editor.pageSize.width, height: Number.POSITIVE_INFINITY };
   }
 
   get files(): ProjectFiles {
