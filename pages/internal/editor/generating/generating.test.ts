@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { DataChart } from '../components/charts/DataChart.ts';
+import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Artifact_ID } from '../powerups/artifact/QZ_Artifact_ID.ts';
@@ -85,6 +86,18 @@ test('a service that names no request is understood, and looks are no matter of 
   await asking;
   expect(chart.title).toBe('Rain');
   await expect(drawing).rejects.toThrow('Enough');
+});
+
+test('a picture that the AI draws for a screen comes into its box, whichever page shows by then', async () => {
+  const box = '<component type="QZ_ImageComp" eid="photo" cid="photo" x="400" y="40" w="80" h="60"><settings/></component>';
+  const { editor, room, sent, answer, first, second } = await open(box);
+  const photo = editor.getComponentById('photo') as QZ_ImageComp;
+  const filling = room.reworkSelection('fillimage', [photo], '', new AbortController().signal);
+  await expect.poll(() => sent.at(-1)?.cmd).toBe('gencompdata');
+  await editor.viewPage(second);
+  answer({ data: { imageID: 'dunes.png', width: 800, height: 600 } });
+  await filling;
+  expect([photo.imageID, photo.width, first.undo.length, first.changed, second.undo.length]).toEqual(['dunes.png', 80, 1, true, 0]);
 });
 
 test('a page that was forgotten meanwhile is fetched for the answer', async () => {
