@@ -50,9 +50,8 @@ async function fillPictures(room: RoomController, { members, prompt, signal }: S
       const answer = await room.askAI('gencompdata', { comptype: picture.NAME, data }, picture.eid, signal);
       const { imageID = '', width = 0, height = 0 } = Object(answer.data) as { imageID?: string; width?: number; height?: number };
       const image = Object.assign(new QZ_Image(), { id: imageID, width, height });
-      const { onPage: page } = picture;
       // Its box stays as it was drawn.
-      if (imageID && page) QZ_ChangeManager.edit([picture], (each) => (each as QZ_ImageComp).setPicture(image, true), { page });
+      if (imageID && picture.onPage) QZ_ChangeManager.edit([picture], (each) => (each as QZ_ImageComp).setPicture(image, true));
     } catch (error) {
       signal.throwIfAborted();
       problem = problemText(error);

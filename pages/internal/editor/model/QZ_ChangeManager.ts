@@ -19,9 +19,9 @@ export const QZ_ChangeManager = {
   /**
    * Lets `change` change each item, and whatever else it reaches. All of it is one undo step, and co-editors hear of it
    * unless `share` is false. With `reselect`, undoing and redoing leaves the components selected. `page` is a loaded page that need not
-   * show: the step is undone there.
+   * show: the step is undone there. It is where the first item lies; something new comes to the open one.
    */
-  edit<Item>(items: Iterable<Item>, change: (item: Item) => void, { share = true, reselect = false, page = openPage() } = {}): void {
+  edit<Item>(items: Iterable<Item>, change: (item: Item) => void, { share = true, reselect = false, page = pageOf(items) } = {}): void {
     const work = () => {
       for (const item of items) change(item);
     };
@@ -102,6 +102,12 @@ export const QZ_ChangeManager = {
     tellHost(flag);
   },
 };
+
+/** The user may have gone to another page while an answer for these was on its way. */
+function pageOf(items: Iterable<unknown>): QZ_Page | null {
+  const [first] = items;
+  return (first as Partial<QZ_Component> | null | undefined)?.onPage ?? openPage();
+}
 
 const stackSize = 101;
 

@@ -40,5 +40,5 @@ export async function cutOut(image: QZ_ImageComp): Promise<void> {
   const { imageID, onPage: page } = image;
   const id = await withoutBackground(image.eid, imageID);
   if (id && page && image.onPage === page && image.imageID === imageID)
-    QZ_ChangeManager.edit([image], () => Object.assign(image, { imageID: id }), { page });
+    QZ_ChangeManager.edit([image], () => Object.assign(image, { imageID: id }));
 }

@@ -96,6 +96,7 @@ export function arrangeBoard(
   };
   const arrange = () => {
     const { children = [], contents = [] } = (ground ?? {}) as Partial<Frame>;
+    const onEdge = ground ? scan.comps.filter((each) => standsOnEdge(each, ground, scan)) : [];
     units.forEach(move);
     const placed = units.flatMap(({ members }) => members);
     for (const [group, corner] of corners) {
@@ -105,7 +106,8 @@ export function arrangeBoard(
       if (!heading.onPage) page.addComponent(heading);
       placed.push(heading);
     }
-    if (isTitled && ground) hold(page, ground, { ...origin, ...size }, placed, { children, contents });
+    if (isTitled && ground)
+      hold(page, ground, { ...origin, ...size }, placed, { children: [...children, ...onEdge], contents: [...contents, ...onEdge] });
   };
   QZ_ChangeManager.edit([units], arrange, { page });
   return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
@@ -133,6 +135,13 @@ function shows(component: QZ_Component, name: string): boolean {
 function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
   const components = groupManager.componentsOf(frames?.withContents([item]) ?? [item]);
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
+}
+
+/** What stands on the lower edge of a section lies beside it, but goes down with what is in it. */
+function standsOnEdge(component: QZ_Component, section: QZ_Component, { parentOf }: Scan): boolean {
+  const [box, around] = [outerBox(component), outerBox(section)];
+  const isBeside = !component.CONNECTOR && parentOf(component) === parentOf(section) && areOverlapping(box, around);
+  return isBeside && box.y > around.y && box.y + box.height > around.y + around.height;
 }
 
 /** A section grows with what is sorted in it. Whatever was in it below that makes way, and so does what lies below the section. */

@@ -1,6 +1,5 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
-import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withoutBackground } from '../../components/pictures/cut-out.ts';
 import { askForPictures } from '../base/ai-pictures.ts';
@@ -42,9 +41,6 @@ export async function removeBackground(design: Design, id: string, src: string):
     return;
   }
   const newId = await withoutBackground(design.eid, imageId);
-  // The user may have gone to another page of the project.
-  const { onPage: page } = design;
-  if (!newId || !page) return;
-  const exchanged = { id, from: src, src: src.replace(`/images/${imageId}`, `/images/${newId}`) };
-  QZ_ChangeManager.edit([design], () => design.change('exchangePicture', exchanged), { page });
+  if (newId && design.onPage)
+    design.change('exchangePicture', { id, from: src, src: src.replace(`/images/${imageId}`, `/images/${newId}`) });
 }

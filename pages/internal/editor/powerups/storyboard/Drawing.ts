@@ -9,7 +9,6 @@ import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { castOf, type StoryboardPicture, storyboardPictures, styleOf } from '#contract/powerups/storyboard/looks.ts';
 import { findEntry, findFrame } from '#contract/powerups/storyboard.ts';
-import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { renderSoon } from '#editor/model/render-queue.ts';
 import { listAnew } from '../base/ai-pictures.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -113,14 +112,10 @@ export class Drawing {
   /** What was deleted meanwhile needs no picture: it is in the library all the same. */
   private take(kind: StoryboardPicture, id: string, address: string): void {
     const { storyboard } = this;
-    const page = storyboard.onPage;
-    if (!page) return;
+    if (!storyboard.onPage) return;
     const coverFileID = address.slice(address.indexOf('/images/') + 1).replace(/^images\//, '');
-    const change = () =>
-      kind === 'frame'
-        ? storyboard.change('setframecover', { frameId: id, coverType: 'image', coverFileID })
-        : storyboard.change('updateentry', { list: lists[kind], id, entry: { image: address } });
-    QZ_ChangeManager.edit([storyboard], change, { page });
+    if (kind === 'frame') storyboard.change('setframecover', { frameId: id, coverType: 'image', coverFileID });
+    else storyboard.change('updateentry', { list: lists[kind], id, entry: { image: address } });
   }
 
   /** What the storyboard says of it besides the prompt. */

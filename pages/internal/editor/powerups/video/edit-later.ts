@@ -3,13 +3,13 @@ import type { OneStep } from '#editor/model/undo/OneStep.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 
 /**
- * Changes a video when something has come for it. The user may have gone to another page of the project meanwhile, or have taken back the
- * step that it belongs to: then nobody wants it.
+ * Changes a video when something has come for it. The user may have taken back the step that it belongs to meanwhile: then nobody wants
+ * it.
  */
 export function editLater(video: QZ_VideoMaker_ID, change: () => unknown, step?: OneStep): void {
   const { onPage: page } = video;
   if (!page || step?.stands(page.undo) === false) return;
-  const edit = () => QZ_ChangeManager.edit([video], change, { page });
+  const edit = () => QZ_ChangeManager.edit([video], change);
   if (step) step.add(page.undo, edit);
   else edit();
 }
