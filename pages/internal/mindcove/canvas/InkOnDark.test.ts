@@ -103,7 +103,7 @@ test.each([
 test.each([
   ['sunny', false],
   ['white', true],
-])('the stroke of a co-editor shows light while it is drawn; one that a section in %s cuts off: %s', async (theme, isLight) => {
+])('the stroke of a co-editor shows light while it is drawn; one that leads out of a section in %s: %s', async (theme, isLight) => {
   showTheme('dark');
   const { editor, page } = await openTestBoard('<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="600" h="400"></component>');
   QZ_ChangeManager.edit(page.childComponents.data, (section) => Object.assign(section, { theme }));
@@ -111,6 +111,6 @@ test.each([
   (await editor.use('drawController'))?.others.show(drawn as never, page.eid, 'grace');
   await expect.poll(() => getComputedStyle(document.querySelector('.editor-stroke') as Element).filter).not.toBe('none');
   const add = (x: number) => editor.invokeComponent('QZ_Draw', 'new', x, 100, { values: stroke('#333'), noselectcomp: true });
-  const added = [await add(590), await add(700)];
+  const added = [await add(540), await add(700)];
   await expect.poll(() => added.map(isLightened)).toEqual([isLight, true]);
 });
