@@ -7,9 +7,9 @@ import { type Calls, call, flag, projectId, spaceId, user } from '../shapes.ts';
 
 /** What is the user's own: layout, last boards, favourites, the private workspace. */
 export const QZ_DerezManager = {
-  /** What may use the user's account, the oldest first. */
   /** The language model that writes unless somebody chooses; empty where none runs, null where the AI is switched off. */
   findAIModel: call({ user }).answers<string | null>(),
+  /** What may use the user's account, the oldest first. */
   listConnectedApps: call({ user }).answers<ConnectedApp[]>(),
 
   getWorkspaceLanding: call({ user }).answers<LandingRecord>(),

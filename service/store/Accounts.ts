@@ -126,8 +126,10 @@ export class Accounts {
     this.mails.send({ to: username, subject: 'Your Quazel login code', text });
   }
 
-  /** The public id lets another window, or the code check, prove that it belongs to this sign-in. */
-  /** `start` is what the window begins with, if anything. */
+  /**
+   * The public id lets another window, or the code check, prove that it belongs to this sign-in. `start` is what the window begins with, if
+   * anything.
+   */
   addWindowKey({ password }: Credentials, publicId: string, start = ''): void {
     this.database.run('INSERT INTO windowKeys (publicId, credential, start) VALUES (?, ?, ?)', publicId, hashSecret(password), start);
   }

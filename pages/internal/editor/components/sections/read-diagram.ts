@@ -83,7 +83,6 @@ export function diagramOn(section: Frame & { readonly text: string }): Diagram |
   return readDiagramIn(section, kindOfDiagram(diagramType), diagramType);
 }
 
-/** All that lies in a frame and in the frames within it, but for connectors. */
 /** From the top, and in a row from the left. */
 const byPlace = (one: QZ_Component, other: QZ_Component) =>
   Math.abs(one.y - other.y) < Math.min(one.height, other.height) / 2 ? one.x - other.x : one.y - other.y;

@@ -56,8 +56,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   override readonly mergedTexts = ['historyJson'];
   override readonly writtenText = 'systemPrompt';
   readonly generating = { noun: 'prompt box', onlyConverts: true };
-  /** For what is asked next. */
-  /** What the user's own agent makes gets pictures. */
+  /** What the user's own agent makes next gets pictures. */
   withImages = false;
   private chosenModel: { readonly prop: ModelProperty; readonly id: string } | undefined;
   private readonly attaching = document.createElement('span');
