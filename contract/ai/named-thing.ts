@@ -35,8 +35,12 @@ export const withoutAsking = (words: string): string =>
     .replace(/^generate new:\s*/i, '')
     .replace(asking, '');
 
-const asking =
-  /^(?:(?:please|can you|could you|make|create|draw|build|generate|design(?=\s+(?:me|us|an?)\b)|give|me|us|i need|we need|i want|we want|an?|one|new)\s+)*/i;
+/** "Add a table" wants a new one, "Add a row" is told apart by its name, and "Write down the result" has no amount. */
+const amount = String.raw`(?:an?|one|two|three|four|five|six|seven|eight|nine|ten|twelve|\d+|some|a few|several)\b`;
+const asking = new RegExp(
+  String.raw`^(?:(?:please|can you|could you|make|create|draw|build|generate|design(?=\s+(?:me|us|an?)\b)|(?:add|write|put)(?=\s+(?:me\s+|us\s+)?${amount})|give|me|us|i need|we need|i want|we want|an?|one|new)\s+)*`,
+  'i',
+);
 
 /** What is there already is meant, or nothing is to be made. */
 const notNew =

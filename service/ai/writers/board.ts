@@ -7,28 +7,44 @@ import { writer } from '../writer.ts';
 
 const [width, height, gap, heading] = [180, 130, 20, 40];
 
+const amounts = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'];
+const mostInRow = 5;
+
+/** How many notes somebody wants who says so and asks for no columns: "Five sticky notes with ideas". */
+function amountIn(words = ''): number | undefined {
+  const [, amount = ''] =
+    /\b(\d{1,2}|[a-z]+)\s+(?:(?:more|new|short|sticky|post-?it|yellow)\s+)*(?:notes|stickies|post-?its)\b/i.exec(words) ?? [];
+  const count = Number(amount) || amounts.indexOf(amount.toLowerCase()) + 1;
+  return count > 0 && !/\b(?:columns?|groups?|each|per)\b/i.test(words) ? count : undefined;
+}
+
 /** Columns of notes, each in a colour of its own, in the short form of components. */
 export default writer({
   asked: ['genwhiteboard'],
   answers: board,
-  reply({ title, columns }, { data }) {
+  reply({ title, columns }, { data, words }) {
     const tint = tintsOf(data.themeAccent);
-    const c = columns.flatMap(({ name, notes }, column) => {
-      const x = column * (width + 2 * gap);
-      const colour = tint?.(column) ?? noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
-      const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
-      const sheet = (text: string, row: number) => ({
-        t: 'QZ_Note2',
-        x,
-        y: heading + row * (height + gap),
-        w: width,
-        h: height,
-        text: htmlEncode(text),
-        fontSize: 15,
-        fc: [colour],
-      });
-      return [head, ...notes.map(sheet)];
+    const colourOf = (column: number) => tint?.(column) ?? noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
+    const sheet = (text: string, x: number, y: number, colour: string) => ({
+      t: 'QZ_Note2',
+      x,
+      y,
+      w: width,
+      h: height,
+      text: htmlEncode(text),
+      fontSize: 15,
+      fc: [colour],
     });
+    const amount = amountIn(words);
+    const inRows = (text: string, index: number) =>
+      sheet(text, (index % mostInRow) * (width + gap), Math.floor(index / mostInRow) * (height + gap), colourOf(0));
+    const inColumn = ({ name, notes }: (typeof columns)[number], column: number) => {
+      const x = column * (width + 2 * gap);
+      const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
+      return [head, ...notes.map((text, row) => sheet(text, x, heading + row * (height + gap), colourOf(column)))];
+    };
+    const all = columns.flatMap(({ notes }) => notes);
+    const c = amount ? all.slice(0, amount).map(inRows) : columns.flatMap(inColumn);
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },
