@@ -93,10 +93,8 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.getByRole('dialog', { name: 'Share with' }).waitFor();
   await show(page, '5-share-with');
-  await page.getByRole('button', { name: 'People I invite…' }).click();
-  const emails = page.getByRole('textbox', { name: 'Emails' });
-  await emails.fill('grace@example.com');
-  await emails.press('Enter');
+  await page.keyboard.type('grace@example.com');
+  await page.keyboard.press('Enter');
   await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
   await show(page, '6-shared');
   await page.getByRole('button', { name: 'Done' }).click();

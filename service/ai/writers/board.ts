@@ -8,7 +8,6 @@ import { writer } from '../writer.ts';
 const [width, height, gap, heading] = [180, 130, 20, 40];
 
 const amounts = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'];
-const mostInRow = 5;
 
 /** How many notes somebody wants who says so and asks for no columns: "Five sticky notes with ideas". */
 function amountIn(words = ''): number | undefined {
@@ -36,8 +35,9 @@ export default writer({
       fc: [colour],
     });
     const amount = amountIn(words);
+    const inRow = Math.ceil(Math.sqrt(amount ?? 1));
     const inRows = (text: string, index: number) =>
-      sheet(text, (index % mostInRow) * (width + gap), Math.floor(index / mostInRow) * (height + gap), colourOf(0));
+      sheet(text, (index % inRow) * (width + gap), Math.floor(index / inRow) * (height + gap), colourOf(0));
     const inColumn = ({ name, notes }: (typeof columns)[number], column: number) => {
       const x = column * (width + 2 * gap);
       const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };

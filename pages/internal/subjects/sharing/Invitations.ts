@@ -43,8 +43,13 @@ export class Invitations {
     this.ready = Promise.allSettled([loading, members.canAdmin && team.list().then(redraw)]);
   }
 
+  inviteTyped(text: string): void {
+    this.text = text;
+    void this.invite(parseInviteEmails(text));
+  }
+
   draw(): TemplateResult {
-    const submit = () => void this.invite(parseInviteEmails(this.text));
+    const submit = () => this.inviteTyped(this.text);
     const found = this.text.trim() ? this.team.filter(this.text).filter((contact) => !this.isMember(contact)) : [];
     const suggestion = (contact: QZ_TeamMember) =>
       html`<li class="sharing-row">

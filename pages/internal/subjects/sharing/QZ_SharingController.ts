@@ -28,7 +28,7 @@ export class QZ_SharingController {
   private dialog?: Dialog<void>;
 
   /** Resolves when the panel has closed. */
-  async open(target: Target): Promise<void> {
+  async open(target: Target, emails = ''): Promise<void> {
     this.close();
     const { space, project } = target;
     let shown: Dialog<void> | undefined;
@@ -36,6 +36,7 @@ export class QZ_SharingController {
     const members = new Members(target);
     const list = new MemberList(members, redraw);
     const invitations = new Invitations(members, this.teamController, list.load(), redraw);
+    if (emails) invitations.inviteTyped(emails);
     const links = new ProjectLink(panelWording, redraw);
     const spaceLink = space && new SpaceLink(space, panelWording, panelWording, redraw);
     const link = () => html`<section class="sharing-link">${project ? links.draw(project) : spaceLink?.draw()}</section>`;

@@ -6,8 +6,9 @@ export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_
 
 export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
 
-export async function openSharing(target: Target): Promise<void> {
+/** Whoever has these addresses is invited at once. */
+export async function openSharing(target: Target, emails = ''): Promise<void> {
   const { QZ_SharingController } = await import('./QZ_SharingController.ts');
   qz_main.sharingController ??= new QZ_SharingController();
-  await qz_main.sharingController.open(target);
+  await qz_main.sharingController.open(target, emails);
 }

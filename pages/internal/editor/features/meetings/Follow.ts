@@ -145,8 +145,9 @@ export class Follow {
           resumed: [`Following ${name}`, watching],
           stopped: [`${name} is presenting`, `Click to follow ${name} again`],
         }[this.choice];
-    const resume = () => this.followPaused && this.resumeFollow();
-    return html`<button id="qzDerezTopBarProjectTitlePresent" class="qz-btn meeting-title" title=${tooltip} @click=${resume}>${text}</button>`;
+    return this.followPaused
+      ? html`<button id="qzDerezTopBarProjectTitlePresent" class="qz-btn meeting-title" title=${tooltip} @click=${() => this.resumeFollow()}>${text}</button>`
+      : html`<span id="qzDerezTopBarProjectTitlePresent" class="meeting-title" title=${tooltip}>${text}</span>`;
   }
 
   private get isFollowing(): boolean {

@@ -23,10 +23,10 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     if (project.id === bar.editor.projectObj?.id) bar.takeSpace({ id, title, clientid }, false);
     return true;
   };
-  const invite = async () => {
+  const invite = async (emails = '') => {
     const isOwnAlone = ({ permissionType, membersCount }: (typeof targets)[number]) => permissionType === 'Owner' && membersCount === 1;
     const space = targets.find(isOwnAlone) ?? (await createSpace(ownSpaceTitle()).catch(tellProblem));
-    if (space && (await moveTo(space))) await openSharing({ project });
+    if (space && (await moveTo(space))) await openSharing({ project }, emails);
   };
   const createFor = async () => {
     const { QZ_SpaceSettingsHost } = await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts');
@@ -41,9 +41,10 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     icon: 'layout-grid' as const,
     run: async () => (await moveTo(space)) && notice(`Moved to ${space.title}`, { icon: 'check' }),
   }));
-  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: invite }, ...choices], {
+  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: () => invite() }, ...choices], {
     title: 'Share with',
-    search: 'Search spaces',
+    search: 'Email or space',
+    typed: (text) => (text.includes('@') ? { label: `Invite ${text}`, icon: 'user-plus', run: () => invite(text) } : undefined),
     extra: { label: 'New space…', run: createFor },
   });
 }

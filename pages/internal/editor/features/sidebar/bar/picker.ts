@@ -17,12 +17,14 @@ interface PickerOptions {
   none?: string;
   /** The choices are a grid of their icons, so many in a row. */
   columns?: number;
+  /** What the text asks for by itself, such as an address; it stands before the choices. */
+  typed?: (text: string) => Choice | undefined;
   /** A button beside the title. */
   extra?: Pick<Choice, 'label' | 'run'>;
 }
 
 /** A popover of choices that a field filters. Enter takes the first; the list keeps its height meanwhile. */
-export function openPicker(anchor: HTMLElement, choices: Choice[], { title, search, none, columns, extra }: PickerOptions): void {
+export function openPicker(anchor: HTMLElement, choices: Choice[], { title, search, none, columns, typed, extra }: PickerOptions): void {
   const element = Object.assign(document.createElement('div'), { className: 'qz-popover qzWSPop', role: 'dialog', ariaLabel: title });
   const choose = (choice: Pick<Choice, 'run'>) => () => {
     closePopover(anchor);
@@ -41,7 +43,8 @@ export function openPicker(anchor: HTMLElement, choices: Choice[], { title, sear
   };
   const list = () => element.querySelector('.qz-scroll') as HTMLElement;
   const draw = (text: string) => {
-    const shown = choices.filter(({ label }) => label.toLowerCase().includes(text.trim().toLowerCase()));
+    const wanted = text.trim();
+    const shown = [typed?.(wanted) ?? [], choices.filter(({ label }) => label.toLowerCase().includes(wanted.toLowerCase()))].flat();
     const filter = ({ target }: Event) => draw((target as HTMLInputElement).value);
     const field = html`<label class="qz-field">${icon('search')}<input autofocus aria-label=${search} placeholder=${search} @input=${filter} @keydown=${useKey} /></label>`;
     render(
