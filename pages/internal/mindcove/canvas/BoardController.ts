@@ -113,6 +113,11 @@ export class BoardController extends withOperations(
     return place;
   }
 
+  override editText(event?: MouseEvent): void {
+    super.editText(event);
+    this.placeCaret(event);
+  }
+
   /** While something that holds a text is selected, letters write in it. */
   override writeLetter(event: KeyboardEvent): boolean {
     return this.takeLetter(event);

@@ -159,6 +159,18 @@ test('a double click on the empty board begins a text, which is one step, and no
   expect(shown()).toEqual([]);
 });
 
+test('who opens a note that has words goes on with them, at its end or where the double click was', async () => {
+  const { editor, page } = await openTestBoard(storedNote('Cart', 0, 0));
+  editor.selectItems(page.childComponents.data.slice(0, 1));
+  await userEvent.keyboard('{Enter}s{Escape}');
+  expect(shown()).toEqual(['Note2 Carts']);
+  const { holder } = editor.canvas;
+  const [word, corner] = [screen.getByText('Carts').element(), holder].map((element) => element.getBoundingClientRect());
+  await userEvent.dblClick(holder, at((word?.x ?? 0) - (corner?.x ?? 0) + 1, (word?.y ?? 0) - (corner?.y ?? 0) + 8));
+  await userEvent.keyboard('3{Escape}');
+  expect(shown()).toEqual(['Note2 3Carts']);
+});
+
 test('Tab in a note goes on to the one beside it, and makes one with the same look after the last', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 200, 10));
   const [first] = page.childComponents.data;

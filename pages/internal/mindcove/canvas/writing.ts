@@ -24,9 +24,16 @@ export const writingOperations = {
     if (isPath(item)) qz_main.connectionController?.openLabel(item);
     else if (!item.beginWriting) this.editText();
     else if (item.beginWriting(event) === false) return false;
-    // All of it is chosen now, and the letter would take its place.
-    if (wordsOf(item)) getSelection()?.collapseToEnd();
     return true;
+  },
+
+  /** What somebody has written is gone on with, where the double click was or at its end. All of it is chosen, and a letter would take its place. */
+  placeCaret(event?: MouseEvent): void {
+    const { textEditor } = this;
+    if (!textEditor || !wordsOf(textEditor.component)) return;
+    const clicked = event && document.caretPositionFromPoint(event.clientX, event.clientY);
+    if (clicked && textEditor.field.contains(clicked.offsetNode)) getSelection()?.collapse(clicked.offsetNode, clicked.offset);
+    else getSelection()?.collapseToEnd();
   },
 
   /** Tab in a note: the one beside it is written in next, a new one with the same look where there is none. */
@@ -38,7 +45,6 @@ export const writingOperations = {
     if (neighbour) {
       this.selectItems([neighbour]);
       this.editText();
-      getSelection()?.collapseToEnd();
     } else {
       const next = alike(note);
       this.placeComponent(next, this.placeBeside(note, next));
