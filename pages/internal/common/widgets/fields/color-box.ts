@@ -36,7 +36,7 @@ export function colorBox(label: string, property: ColorProperty, options: ColorO
       aria-label=${label}
       data-tooltip
       spellcheck="false"
-      placeholder=${value === undefined ? 'Mixed' : (whenEmpty ?? '')}
+      placeholder=${value === undefined ? 'Mixed' : (whenEmpty ?? nothing)}
       ?disabled=${options.disabled ?? false}
       .value=${settled(property, notation)}
       @focus=${edits(property, notation)}

@@ -36,10 +36,10 @@ export function numberBox(label: string, property: Property<number>, options: Nu
       min=${min}
       max=${max}
       step=${step}
-      placeholder=${property.value === undefined ? 'Mixed' : ''}
+      placeholder=${property.value === undefined ? 'Mixed' : nothing}
       ?disabled=${disabled}
       .value=${settled(property, notation)}
       @focus=${edits(property, notation)}
-    />${unit ? html`<span aria-hidden="true">${unit}</span>` : nothing}</label
+    />${unit ? html`<span class="qz-unit" aria-hidden="true">${unit}</span>` : nothing}</label
   >`;
 }

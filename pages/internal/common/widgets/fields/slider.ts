@@ -20,6 +20,7 @@ export function slider(label: string, property: Property<number>, options: Slide
   const follow = ({ currentTarget }: Event) => {
     const input = currentTarget as HTMLInputElement;
     input.ariaValueText = toText(input.valueAsNumber);
+    input.removeAttribute('data-mixed');
     (input.nextElementSibling as Element).textContent = input.ariaValueText;
   };
   return html`<label class="qz-slider ${widthClass({ width: 'wide', ...options })}">
@@ -30,6 +31,7 @@ export function slider(label: string, property: Property<number>, options: Slide
       type="range"
       aria-label=${label}
       aria-valuetext=${live(shown)}
+      ?data-mixed=${live(property.value === undefined)}
       min=${min}
       max=${max}
       step=${step}

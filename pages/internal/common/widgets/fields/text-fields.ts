@@ -100,6 +100,7 @@ export function searchField(
   >`;
 }
 
-const placeholderOf = ({ value }: Property<string>, { placeholder = '' }: TextOptions) => (value === undefined ? 'Mixed' : placeholder);
+const placeholderOf = ({ value }: Property<string>, { placeholder }: TextOptions) =>
+  value === undefined ? 'Mixed' : (placeholder ?? nothing);
 
 const errorLine = (error?: string) => (error ? html`<span class="qz-error" role="alert">${icon('alert-circle')}${error}</span>` : nothing);

@@ -265,6 +265,23 @@ test('a change touches its own component alone, and the next selection builds no
   await expect.element(panel.getByLabelText('Font size')).toHaveValue(14);
 });
 
+test('what two kinds have in common stays when the selection goes to the other, whose panel alone draws then', async () => {
+  const { Component } = await loadKind('QZ_Text');
+  const text = Object.assign(new Component(), { eid: 't', cid: 't', fontSize: 20 }) as QZ_Text;
+  editor.page?.addComponent(text);
+  editor.openSetting([rectangles[0] as QZ_Rectangle2]);
+  await nextFrame();
+  const field = panel.getByLabelText('Font size').element();
+  const before = editor.lastSetting;
+  editor.openSetting([text]);
+  before?.renderNow();
+  await nextFrame();
+  expect(panel.getByLabelText('Font size').element()).toBe(field);
+  await expect.element(panel.getByRole('heading', { level: 2 })).toHaveTextContent('Text');
+  await type('Font size', '30');
+  expect([text.fontSize, rectangles[0]?.fontSize]).toEqual([30, 14]);
+});
+
 test('without the quick toolbar the full panel leads to the prompt, which shows alone', async () => {
   const { Component } = await loadKind('QZ_VerticalBarChart');
   const chart = Object.assign(new Component(), { eid: 'chart', cid: 'chart', width: 300, height: 200, text: 'Legends,May\nOslo,3' });

@@ -28,7 +28,7 @@ export const panelOperations = {
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
     if (panel === this.lastSetting) return;
     panel?.close();
-    this.redraw();
+    if (panel?.element !== this.lastSetting?.element) this.redraw();
   },
 
   /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */

@@ -8,7 +8,6 @@ import type { AnyPart } from './SettingsPart.ts';
 
 /** Shows what is selected and follows it: whatever changes a component, an edit, an undo or a co-editor, the panel is filled again. */
 export abstract class Panel<C extends QZ_Component> extends Settings<C> implements Follower {
-  readonly element = Object.assign(document.createElement('div'), { id: this.eid });
   /** The selected components and groups. */
   items: readonly Owner[] = [];
   /** The selected components without those in groups: a group only moves and grows as a whole. */
@@ -17,9 +16,12 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
   members: readonly QZ_Component[] = [];
   abstract readonly parts: readonly AnyPart[];
 
-  constructor(editor: EditorController) {
+  constructor(
+    editor: EditorController,
+    readonly element: HTMLElement = document.createElement('div'),
+  ) {
     super(editor);
-    this.element.addEventListener('mousedown', leaveKeysToText);
+    element.addEventListener('mousedown', leaveKeysToText);
   }
 
   /** A group is not drawn when it changes, but its page or the window is. */
@@ -29,6 +31,7 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
   }
 
   show(items: readonly Owner[]): void {
+    this.element.id = this.eid;
     this.items = items;
     this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
     this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));

@@ -16,16 +16,29 @@ import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
 import { isOpen } from './sections.ts';
 
+/** What the panels of an editor are drawn in, one at a time. Kinds have most sections in common: those stay, and only their values change. */
+interface Ground {
+  readonly element: HTMLElement;
+  readonly place: HTMLElement;
+  /** The panel that fills it. */
+  panel: unknown;
+  scrollTop: number;
+}
+
+const grounds = new WeakMap<EditorController, Ground>();
+
 /** The full panel: place and size, the kind's own controls, then a section for each aspect that the selected components have. */
 export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Panel<C> {
   readonly parts: readonly AnyPart[] = panelParts.map((Part) => new Part(this as never));
   private readonly transformSettings = new QZ_TransformSettings(this);
   private readonly linkSettings = new QZ_LinkSettings(this as never);
-  private readonly place = Object.assign(document.createElement('div'), { className: 'qz-section-body' });
+  private readonly ground: Ground;
 
   constructor(editor: EditorController) {
-    super(editor);
-    this.element.className = 'editor-settings';
+    const ground = grounds.get(editor) ?? makeGround();
+    super(editor, ground.element);
+    this.ground = ground;
+    grounds.set(editor, ground);
   }
 
   /** The name of the kind in plain words, or how much is selected. */
@@ -49,12 +62,15 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
   }
 
   override show(items: readonly Owner[]): void {
-    const before = this.element.isConnected && this.scrollName;
+    const { element, ground } = this;
+    if (!element.isConnected) ground.scrollTop = 0;
+    ground.panel = this;
     super.show(items);
-    if (before === this.scrollName) return;
     const top = this.editor.settingsScrollPos.get(this.scrollName) ?? 0;
+    if (top === ground.scrollTop) return;
+    ground.scrollTop = top;
     // The window puts the panel into its side only with its next drawing.
-    if (top > 0 || before) queueMicrotask(() => requestAnimationFrame(() => this.element.querySelector('.qz-scroll')?.scrollTo({ top })));
+    queueMicrotask(() => requestAnimationFrame(() => element.querySelector('.qz-scroll')?.scrollTo({ top })));
   }
 
   private get scrollName(): string {
@@ -63,15 +79,18 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
   }
 
   private readonly keepScroll = ({ currentTarget }: Event): void => {
-    this.editor.settingsScrollPos.set(this.scrollName, (currentTarget as Element).scrollTop);
+    this.ground.scrollTop = (currentTarget as Element).scrollTop;
+    this.editor.settingsScrollPos.set(this.scrollName, this.ground.scrollTop);
   };
 
   /** Place and size alone, which is all that a drag changes. */
   renderPlace(): void {
-    render(this.transformSettings.content, this.place);
+    render(this.transformSettings.content, this.ground.place);
   }
 
   override renderNow(): void {
+    // Something that it waited for has come, and another kind is selected by now.
+    if (this.ground.panel !== this) return;
     this.renderPlace();
     const { editor } = this;
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
@@ -91,7 +110,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           </button>
         </header>
         <div class="qz-scroll" @scroll=${this.keepScroll}>
-          ${this.items.length > 1 ? alignRow(editor.editManager, this.items.length) : ''}${this.place}
+          ${this.items.length > 1 ? alignRow(editor.editManager, this.items.length) : ''}${this.ground.place}
           ${lead ? html`<div class="qz-section-body">${lead}</div>` : ''}
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}
@@ -104,4 +123,9 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
   private readonly exportSelected = async (): Promise<void> => (await this.editor.use('exportController'))?.exportSelection();
 
   private readonly lock = (locks: boolean): void => QZ_ChangeManager.edit(this.items, (item) => setLocked(item, locks));
+}
+
+function makeGround(): Ground {
+  const make = (className: string) => Object.assign(document.createElement('div'), { className });
+  return { element: make('editor-settings'), place: make('qz-section-body'), panel: undefined, scrollTop: 0 };
 }
