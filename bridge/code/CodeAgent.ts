@@ -305,10 +305,11 @@ export class CodeAgent {
   }
 }
 
-/** Edits are allowed together, except of files elsewhere on this machine. */
+/** Edits are allowed together, except of files elsewhere on this machine, or of none that the agent names. */
 function editOf(call: ToolCallUpdate, folder: string): string {
   const isWithin = (path: string) => resolve(folder, path).startsWith(folder + sep);
-  return pathsOf(call).every(isWithin) ? 'edit' : '';
+  const paths = pathsOf(call);
+  return paths.length > 0 && paths.every(isWithin) ? 'edit' : '';
 }
 
 /** An agent may describe the same command in other words. */

@@ -65,11 +65,11 @@ test('a command runs once its user has allowed it, and for the session only that
   expect(existsSync(join(folder, 'b'))).toBe(false);
 });
 
-test('edits are allowed together, but none outside of the folder; a plan is asked for each time', async () => {
+test('edits are allowed together, but none outside of the folder or of an unnamed file; a plan is asked for each time', async () => {
   const { folder, sessions, window } = await start();
   const outside = `${basename(folder)}-outside`;
-  const answers = ['allow', 'deny', 'deny'] as const;
-  sessions.take(window, 'p', { t: 'code-prompt', sid: 's', text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Plan: more` });
+  const answers = ['allow', 'deny', 'deny', 'deny'] as const;
+  sessions.take(window, 'p', { t: 'code-prompt', sid: 's', text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Patch c: 4. Plan: more` });
   for (const [index, behavior] of answers.entries()) {
     const ask = await vi.waitFor(
       () => window.events.filter(({ e }) => e === 'ask')[index] ?? Promise.reject(new Error('Not asked')),
@@ -81,6 +81,7 @@ test('edits are allowed together, but none outside of the folder; a plan is aske
   expect(window.events.flatMap((event) => (event.e === 'ask' ? [[event.kind, event.input]] : []))).toEqual([
     ['permission', { content: '1' }],
     ['permission', { content: '3' }],
+    ['permission', {}],
     ['plan', { plan: 'more' }],
   ]);
   expect([existsSync(join(folder, 'b')), existsSync(join(folder, '..', outside))]).toEqual([true, false]);

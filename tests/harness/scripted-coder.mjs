@@ -82,7 +82,7 @@ async function isAllowed(client, sessionId, toolCall) {
 async function act(client, sessionId, sentence, words, signal) {
   const [, run] = /run `(.+)`/i.exec(sentence) ?? [];
   const [, plan] = /plan: (.+)/i.exec(sentence) ?? [];
-  const [, file, text = ''] = /write (\S+): (.*)/i.exec(sentence) ?? [];
+  const [, file, text = ''] = /(?:write|patch) (\S+): (.*)/i.exec(sentence) ?? [];
   if (run) {
     const toolCall = {
       toolCallId: `c${process.pid}-${++calls}`,
@@ -106,9 +106,11 @@ async function act(client, sessionId, sentence, words, signal) {
     try {
       oldText = readFileSync(path, 'utf8');
     } catch {}
+    const named = { locations: [{ path }], content: [{ type: /** @type {const} */ ('diff'), path, oldText, newText: text }] };
     const toolCall = {
-      ...{ toolCallId: `c${process.pid}-${++calls}`, title: `Write ${file}`, kind: /** @type {const} */ ('edit'), locations: [{ path }] },
-      content: [{ type: /** @type {const} */ ('diff'), path, oldText, newText: text }],
+      ...{ toolCallId: `c${process.pid}-${++calls}`, title: `Write ${file}`, kind: /** @type {const} */ ('edit') },
+      // Some agents do not say which file a patch is for.
+      ...(!/patch/i.test(sentence) && named),
     };
     const mayGoOn = await isAllowed(client, sessionId, toolCall);
     if (mayGoOn) writeFileSync(path, text);

@@ -189,10 +189,13 @@ export class ArtifactLibrary {
     shot = '',
   ): Promise<ArtifactEntry> {
     const { user, service } = caller;
-    const known = id === undefined ? undefined : this.change(user, id);
+    const find = () => (id === undefined ? undefined : this.change(user, id));
+    const hasCover = Boolean(find()?.cover);
     const project = caller.project(projectId, 'Editor');
     const written = this.written(source);
-    const cover = shot ? await this.keepCover(caller, shot) : '';
+    const cover = shot && !hasCover ? await this.keepCover(caller, shot) : '';
+    // It may have changed meanwhile.
+    const known = find();
     const row: Row = {
       id: `art_${randomUUID()}`,
       token: createSecret(),

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import sharp from 'sharp';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { crewdeckId, imageEditorId } from '#contract/artifact-library.ts';
@@ -80,6 +81,17 @@ test('a published copy stays as it is, and only who has published it may change 
   // Boards keep what everybody could have; that of a team goes.
   await asAda('delete', { artifactId: id });
   expect([names(await asAda('list', all)), (await read('2', 'data.json')).status]).toEqual([['Crewdeck'], 200]);
+});
+
+test('an entry that is published twice at the same time gets a version for each', async () => {
+  const asAda = await join(ada);
+  const { artifact } = await asAda('publish', { details, ...made('<p>zero</p>') });
+  const artifactId = artifact?.id;
+  const red = await sharp({ create: { width: 600, height: 400, channels: 3, background: 'red' } }).png().toBuffer();
+  const shot = `data:image/png;base64,${red.toString('base64')}`;
+  const publishing = ['<p>one</p>', '<p>two</p>'].map((page) => asAda('publish', { artifactId, details, shot, ...made(page) }));
+  const answers = await Promise.all(publishing);
+  expect(answers.map(({ artifact, error }) => error ?? artifact?.version).sort()).toEqual(['2', '3']);
 });
 
 test('the list is searched, sorted and filtered, and the editor of pictures is found by its id alone', async () => {
