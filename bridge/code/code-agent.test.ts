@@ -69,7 +69,11 @@ test('edits are allowed together, but none outside of the folder or of an unname
   const { folder, sessions, window } = await start();
   const outside = `${basename(folder)}-outside`;
   const answers = ['allow', 'deny', 'deny', 'deny'] as const;
-  sessions.take(window, 'p', { t: 'code-prompt', sid: 's', text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Patch c: 4. Plan: more` });
+  sessions.take(window, 'p', {
+    t: 'code-prompt',
+    sid: 's',
+    text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Patch c: 4. Plan: more`,
+  });
   for (const [index, behavior] of answers.entries()) {
     const ask = await vi.waitFor(
       () => window.events.filter(({ e }) => e === 'ask')[index] ?? Promise.reject(new Error('Not asked')),

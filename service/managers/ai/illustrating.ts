@@ -11,7 +11,7 @@ import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
 import { findWriter, writeContent } from '../../ai/writers.ts';
-import { Refusal } from '../../Refusal.ts';
+import { Refusal, sentenceOf } from '../../Refusal.ts';
 import { drawAddress, drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
@@ -51,13 +51,14 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
   /** Each event without a cover gets one. */
   async QZ_Timeline_ID(asking, written) {
     const timeline = JSON.parse(String(written.generatedtext)) as { events: Fields[]; settings?: { boardTitle?: string } };
-    let left = mostCovers;
-    for (const event of timeline.events) {
-      if (event.coverFileID || left-- <= 0) continue;
-      const shows = [event.title, timeline.settings?.boardTitle].filter(Boolean).join(', ');
-      Object.assign(event, { coverType: 'image', coverFileID: await draw(asking, shows) });
-    }
-    return { ...written, generatedtext: JSON.stringify(timeline), ...(left < 0 && { problem: onlyTheFirst(mostCovers) }) };
+    const { events, settings } = timeline;
+    const slots = events.flatMap(({ title, coverFileID }, index) =>
+      coverFileID ? [] : { id: `${index}`, shows: [title, settings?.boardTitle].filter(Boolean).join(', ') },
+    );
+    if (slots.length === 0) return written;
+    const { drawn, problem } = await drawEach(asking, slots, '');
+    for (const { id, imageID } of drawn) Object.assign(events[Number(id)] ?? {}, { coverType: 'image', coverFileID: imageID });
+    return { ...written, generatedtext: JSON.stringify(timeline), ...problem };
   },
 
   /** Each frame without a cover gets one, in which everybody looks as the storyboard says. */
@@ -96,9 +97,11 @@ async function illustrateVideo(asking: Writing, written: Fields): Promise<Fields
 async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fields> {
   const answer = JSON.parse(String(written.generatedwireframe)) as Partial<WireframeAnswer>;
   const pictures = (answer.sections ?? []).flatMap(({ rows }) => rows.flat().filter(({ widget, text }) => widget === 'image' && text));
-  for (const picture of pictures.slice(0, mostPictures))
-    Object.assign(picture, { picture: await draw(asking, `${picture.text}, ${answer.title}`) });
-  return { ...written, generatedwireframe: JSON.stringify(answer) };
+  const slots = pictures.slice(0, mostPictures).map(({ text }, index) => ({ id: `${index}`, shows: `${text}, ${answer.title}` }));
+  if (slots.length === 0) return written;
+  const { drawn, problem } = await drawEach(asking, slots, '');
+  for (const { id, imageID } of drawn) Object.assign(pictures[Number(id)] ?? {}, { picture: imageID });
+  return { ...written, generatedwireframe: JSON.stringify(answer), ...problem };
 }
 
 /** Has the empty pictures of a wireframe drawn, whose window says what each of them could show. */
@@ -163,53 +166,48 @@ interface Slot {
 }
 
 /** Those that cannot be had are missing, as long as there is one. */
-async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers) {
+async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
-  for (const { id, shows, how, drawings } of slots.slice(0, most)) {
+  for (const slot of slots.slice(0, most)) {
     try {
-      drawn.push({ ...(await drawFor(asking, shows, how, drawings)), id });
+      drawn.push({ ...(await draw(asking, slot)), id: slot.id });
     } catch (error) {
       asking.signal.throwIfAborted();
       failure = error;
     }
   }
   if (drawn.length === 0) throw failure ?? new Refusal(none);
-  if (failure instanceof Refusal) return { drawn, problem: { problem: `Some pictures are missing. ${failure.message}` } };
-  return { drawn, problem: slots.length > most ? { problem: onlyTheFirst(most) } : {} };
+  if (failure) return { drawn, problem: { problem: `Some pictures are missing. ${sentenceOf(failure)}` } };
+  return { drawn, problem: slots.length > most ? { problem: `Only the first ${most} have got pictures. Ask again for the others.` } : {} };
 }
 
-/** Has the empty pictures of a layout drawn. Each says what it is to show, also when it alone cannot be had. */
+/** Has the empty pictures of a layout drawn. */
 async function illustrateLayout(asking: Writing, written: Fields): Promise<Fields> {
   const layout = JSON.parse(String(written.generatedui));
-  const slots = piecesIn(layout).filter(({ t, iid }) => t === 'QZ_ImageComp' && !iid);
-  let failure: unknown;
-  let missing = 0;
-  for (const slot of slots) {
-    try {
-      const { imageID, width, height } = await drawFor(asking, wordsOf(slot));
-      Object.assign(slot, { iid: imageID, showAltText: false, oes: { width, height } });
-    } catch (error) {
-      asking.signal.throwIfAborted();
-      failure = error;
-      missing++;
-    }
-  }
-  if (missing > 0 && missing === slots.length) throw failure;
-  return { ...written, generatedui: JSON.stringify(layout) };
+  const empty = piecesIn(layout).filter(({ t, iid }) => t === 'QZ_ImageComp' && !iid);
+  if (empty.length === 0) return written;
+  const slots = empty.map((piece, index) => ({ id: `${index}`, shows: wordsOf(piece) }));
+  const { drawn, problem } = await drawEach(asking, slots, '', slots.length);
+  for (const { id, imageID, width, height } of drawn)
+    Object.assign(empty[Number(id)] ?? {}, { iid: imageID, showAltText: false, oes: { width, height } });
+  return { ...written, generatedui: JSON.stringify(layout), ...problem };
 }
 
-async function illustrateDocument(asking: Writing, written: Fields): Promise<Fields> {
-  return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
-}
-
-/** Draws the first pictures of a screen, which name what they show. */
-export async function illustrateScreen(asking: Writing, html: string): Promise<string> {
-  let illustrated = html;
-  for (const [image, words = ''] of [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostPictures))
-    illustrated = illustrated.replace(image, `${image} src="${await sketchPicture(asking, words)}"`);
-  return illustrated;
+/** Draws the first pictures of a screen, which name what they show. They come with it. */
+export async function illustrateScreen(asking: Writing, written: Fields): Promise<Fields> {
+  const html = String(written.html);
+  const named = [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostPictures);
+  if (named.length === 0) return written;
+  const slots = named.map(({ 1: shows = '', index }) => ({ id: `${index}`, shows }));
+  const sketch = async (_: Writing, { shows }: Slot) => ({ src: await sketchPicture(asking, shows) });
+  const { drawn, problem } = await drawEach(asking, slots, '', slots.length, sketch);
+  const sources = new Map(drawn.map(({ id, src }) => [id, src]));
+  const illustrated = html.replaceAll(/<img (?=alt="[^"]+")/g, (image, index) =>
+    sources.has(`${index}`) ? `${image}src="${sources.get(`${index}`)}" ` : image,
+  );
+  return { ...written, html: illustrated, ...problem };
 }
 
 const mostPictures = 4;
@@ -217,11 +215,7 @@ const mostPictures = 4;
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
 
-const onlyTheFirst = (most: number) => `Only the first ${most} have got pictures. Ask again for the others.`;
-
-const draw = async (asking: Writing, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
-
-function drawFor({ data, ...asking }: Writing, shows: string, how = '', drawings: readonly string[] = []): Promise<Fields> {
+function drawSlot({ data, ...asking }: Writing, { shows, how = '', drawings = [] }: Slot): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
   const given = drawings.length > 1 ? 'the given pictures' : 'the given picture';
   const instructions = [how, drawings.length > 0 && `Whoever is in ${given} looks the same here`].filter(Boolean).join('. ');
@@ -229,19 +223,23 @@ function drawFor({ data, ...asking }: Writing, shows: string, how = '', drawings
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */
-async function illustrateText(asking: Writing, text: string): Promise<string> {
+async function illustrateDocument(asking: Writing, written: Fields): Promise<Fields> {
   const { model, data, signal } = asking;
-  const blocks = marked.lexer(text).filter(({ type }) => type !== 'space');
+  const blocks = marked.lexer(String(written.generatedDoc)).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');
   const request = { asked: 'illustrations', words: 'Choose the pictures.', content, data, model: data.modeltype, signal };
   const { pictures } = (await writeContent(model, findWriter('illustrations') ?? '', request)) as { pictures: Picture[] };
-  const drawn = new Map<number, string[]>();
-  for (const { behind, shows } of pictures) {
-    const imageID = await draw(asking, shows);
+  if (pictures.length === 0) return written;
+  const slots = pictures.map(({ shows }, index) => ({ id: `${index}`, shows }));
+  const { drawn, problem } = await drawEach(asking, slots, '');
+  const placed = new Map<number, string[]>();
+  for (const { id, imageID } of drawn) {
+    const { behind, shows } = pictures[Number(id)] as Picture;
     const place = Math.min(behind, blocks.length);
-    drawn.set(place, [...(drawn.get(place) ?? []), `![${shows.replaceAll(/[[\]\\\s]+/g, ' ').trim()}](${imageID})`]);
+    placed.set(place, [...(placed.get(place) ?? []), `![${shows.replaceAll(/[[\]\\\s]+/g, ' ').trim()}](${imageID})`]);
   }
-  return blocks.flatMap(({ raw }, index) => [raw.trimEnd(), ...(drawn.get(index + 1) ?? [])]).join('\n\n');
+  const generatedDoc = blocks.flatMap(({ raw }, index) => [raw.trimEnd(), ...(placed.get(index + 1) ?? [])]).join('\n\n');
+  return { ...written, generatedDoc, ...problem };
 }
 
 interface Picture {

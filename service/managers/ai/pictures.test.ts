@@ -26,6 +26,8 @@ const picture = ({ width, height, isCutOut = false }: Drawn) =>
 /** Draws a picture of this size, and keeps what it was asked. */
 let drawn: Drawn = { width: 64, height: 32 };
 let isBroken = false;
+/** What it does not draw. */
+let unwanted = '';
 let onlyDraws = false;
 const asked: { url?: string; body: string }[] = [];
 const server = createServer(async (request, response) => {
@@ -39,7 +41,8 @@ const server = createServer(async (request, response) => {
   asked.push({ url: request.url, body: await text(request) });
   response.setHeader('content-type', 'application/json');
   if (onlyDraws && request.url?.endsWith('/edits')) return response.writeHead(404).end('{}');
-  if (isBroken) return response.writeHead(400).end('{"error":{"message":"No paint"}}');
+  if (isBroken || (unwanted && asked.at(-1)?.body.includes(unwanted)))
+    return response.writeHead(400).end('{"error":{"message":"No paint"}}');
   return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn)).toString('base64') }] }));
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -48,30 +51,31 @@ afterAll(() => void server.close());
 const between = (first: number) =>
   Array.from({ length: 6 }, (_, index) => ({ title: 'Wind', shows: `Grass in wind of force ${first + index}.` }));
 
-const model = await startTestModel(({ messages }) =>
-  JSON.stringify(
-    /pictures for a text/.test(JSON.stringify(messages[0]))
-      ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
-      : {
-          title: 'Kites',
-          words: ['Light', 'High', 'Free'],
-          colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
-          heading: 'Anton',
-          text: 'Lato',
-          photos: ['A kite', 'A beach', 'Hands with string'],
-          events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
-          markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
-          characters: [{ name: 'Mo', looks: 'A small girl' }],
-          scenes: [
-            { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }, ...between(0)] },
-            { name: 'Sky', looks: 'Blue', frames: [...between(6), { title: 'End', shows: 'It flies.' }] },
-          ],
-          device: 'phone',
-          menu: [],
-          sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }],
-        },
-  ),
-);
+const kite = { widget: 'picture', text: 'A kite', items: [] };
+const page = { title: 'Kites', device: 'desktop', menu: [], sections: [{ rows: [[kite, kite]] }] };
+const model = await startTestModel(({ messages }) => {
+  const told = JSON.stringify(messages[0]);
+  if (told.includes('pictures for a text')) return JSON.stringify({ pictures: [{ behind: 2, shows: 'A [red] kite' }] });
+  if (told.includes('its title and its menu')) return JSON.stringify(page);
+  return JSON.stringify({
+    title: 'Kites',
+    words: ['Light', 'High', 'Free'],
+    colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
+    heading: 'Anton',
+    text: 'Lato',
+    photos: ['A kite', 'A beach', 'Hands with string'],
+    events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
+    markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
+    characters: [{ name: 'Mo', looks: 'A small girl' }],
+    scenes: [
+      { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }, ...between(0)] },
+      { name: 'Sky', looks: 'Blue', frames: [...between(6), { title: 'End', shows: 'It flies.' }] },
+    ],
+    device: 'phone',
+    menu: [],
+    sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }],
+  });
+});
 afterAll(() => model.close());
 Object.assign(process.env, { QZ_AI: model.url, QZ_AI_PICTURES: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` });
 
@@ -159,6 +163,33 @@ test('the events of a timeline get pictures as covers when that is asked for', a
   const [event] = JSON.parse(String(data?.generatedtext)).events;
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.startsWith('First kite, Kites'));
   expect([event.coverType, event.coverFileID]).toEqual(['image', picture?.id]);
+});
+
+test('of several pictures those are there that can be had, and it is said that others are missing', async () => {
+  unwanted = 'Last kite';
+  onTestFinished(() => {
+    unwanted = '';
+  });
+  const { data } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Timeline_ID');
+  const { events } = JSON.parse(String(data?.generatedtext));
+  expect(events.map(({ coverType }: { coverType?: string }) => coverType)).toEqual(['image', undefined]);
+  expect(data?.problem).toMatch(/^Some pictures are missing\. \S/);
+});
+
+test('a screen has its pictures, also two that show the same, and is there without them', async () => {
+  const ask = () => draw(ada, { prompt: 'A page about kites', includeImages: true }, 'genui');
+  const { data } = await ask();
+  expect(String(data?.html).match(/<img src="data:image\/png;base64,[^"]+" alt="A kite"/g)).toHaveLength(2);
+  isBroken = true;
+  onTestFinished(() => {
+    isBroken = false;
+  });
+  const { data: bare } = await ask();
+  expect(bare).toEqual({
+    html: expect.stringContaining('<img alt="A kite"'),
+    title: 'Kites',
+    problem: expect.stringMatching(/^The pictures/),
+  });
 });
 
 test('frames of a storyboard get covers on which everybody looks as they do elsewhere, and each portrait has an address', async () => {

@@ -84,12 +84,15 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
     asking.tellProgress?.(0, { caption: `Changing ${done + 1} of ${whole}…`, share: done / whole });
   const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal, tell };
   const written = await writeContent(model, name, request);
-  if (!illustrate) return written;
+  return illustrate ? withoutLoss(illustrate, asking, written) : written;
+}
+
+/** What has been written is there also when no picture can be had. */
+async function withoutLoss(illustrate: typeof illustrateScreen, asking: Writing, written: Record<string, unknown>) {
   try {
     return await illustrate(asking, written);
   } catch (error) {
-    // What has been written is there all the same.
-    if (signal.aborted || !(error instanceof Refusal)) throw error;
+    if (asking.signal.aborted || !(error instanceof Refusal)) throw error;
     return { ...written, problem: `The pictures are missing. ${error.message}` };
   }
 }
@@ -192,8 +195,8 @@ async function drawScreen(asking: Writing): ReturnType<Tool> {
   const { includeImages } = asking.data;
   if (includeImages === true) requirePictures(asking);
   const { html, title, device } = await writeComponent('genui', asking);
-  const shown = includeImages === true ? await illustrateScreen(asking, String(html)) : html;
-  return { aitype: 'genui', apptype: device, data: { html: shown, title } };
+  const data = { html, title };
+  return { aitype: 'genui', apptype: device, data: includeImages === true ? await withoutLoss(illustrateScreen, asking, data) : data };
 }
 
 /** About a picture nobody has to say anything. */

@@ -87,7 +87,9 @@ test('an entry that is published twice at the same time gets a version for each'
   const asAda = await join(ada);
   const { artifact } = await asAda('publish', { details, ...made('<p>zero</p>') });
   const artifactId = artifact?.id;
-  const red = await sharp({ create: { width: 600, height: 400, channels: 3, background: 'red' } }).png().toBuffer();
+  const red = await sharp({ create: { width: 600, height: 400, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
   const shot = `data:image/png;base64,${red.toString('base64')}`;
   const publishing = ['<p>one</p>', '<p>two</p>'].map((page) => asAda('publish', { artifactId, details, shot, ...made(page) }));
   const answers = await Promise.all(publishing);

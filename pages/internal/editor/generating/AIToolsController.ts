@@ -11,7 +11,7 @@ import { compressForAI, compressIds, createIdMappings } from '../model/compact-f
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
-import { notShown } from './fill-component.ts';
+import { notShown, tellLack } from './fill-component.ts';
 import { envelopeOf } from './stored-actions.ts';
 
 /** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
@@ -70,7 +70,10 @@ export class AIToolsController {
     await this.editor.loadPage(page);
     const { frame } = gdata.data ?? {};
     // What was deleted meanwhile needs no answer.
-    return frame && !page.getComponentByCID(String(frame)) ? [] : build(this, gdata, page);
+    if (frame && !page.getComponentByCID(String(frame))) return [];
+    const made = await build(this, gdata, page);
+    tellLack(gdata);
+    return made;
   }
 
   /** Makes components of a screen that was copied from a wireframe, and saves them. `text` is what stands behind `PAINT_TAG`. */

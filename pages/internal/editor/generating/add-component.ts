@@ -2,7 +2,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { AIToolsController, Builder } from './AIToolsController.ts';
-import { isFilled, notShown, tellLack } from './fill-component.ts';
+import { isFilled, notShown } from './fill-component.ts';
 import { roomFor } from './place-freely.ts';
 
 /** Makes one component of the class `comp`, and hands it the envelope. One that is meant for something on the page goes there. */
@@ -12,7 +12,6 @@ export const addComponent: Builder = async (tools, gdata, page) => {
   if (!isFilled(component)) throw new Error(notShown);
   const fill = component.prepareAnswer ? await component.prepareAnswer(gdata) : () => component.sendGenText(gdata, true);
   await addFilled(tools, page, component, () => fill?.());
-  tellLack(gdata);
   return [component];
 };
 

@@ -91,6 +91,12 @@ test('what is put into a frame after the AI was asked is not replaced', async ()
   expect(mine?.onPage).toBe(page);
 });
 
+test('a design that has come without its pictures says why', async () => {
+  const { draw } = await open();
+  await draw('gendesigner2', { title: 'Party', c }, { container: true, problem: 'The pictures are missing.' });
+  await expect.poll(() => document.body.textContent).toContain('The pictures are missing.');
+});
+
 test('a picture that is drawn for an empty box in a frame fills that box', async () => {
   const { draw } = await open();
   const frame = await draw('gendesigner2', { c: [{ t: 'QZ_ImageComp', x: 0, y: 0, w: 200, h: 200, iid: '', text: 'A kite' }] });
