@@ -3,10 +3,11 @@ import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
+import type { Chart } from '../../components/charts/Chart.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isTabular } from '../../powerups/spreadsheet/delimited.ts';
+import { isTabular, parseDelimitedText } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** More words than this stand better in a text than on a note, and more lines too. */
@@ -19,6 +20,11 @@ export async function pasteText(editor: EditorController, text: string, place: R
   if (!words) return;
   const lines = words.split(/\s*[\r\n]+\s*/);
   const areCells = isTabular(text) || (lines.length === 1 && words.includes('\t'));
+  const [selected, other] = editor.selectedItems;
+  if (areCells && !other && isChart(selected)) {
+    const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
+    return fillChart(selected, parseDelimitedText(text));
+  }
   if (areCells) return (await import('./paste-table.ts')).pasteTable(editor, text, place);
   const { page } = editor;
   const made = await Promise.all(piecesOf(lines).map(({ type, ...values }) => make(editor, type, values)));
@@ -27,6 +33,8 @@ export async function pasteText(editor: EditorController, text: string, place: R
   QZ_ChangeManager.edit([components], () => lay(editor, components, place));
   editor.selectItems(components);
 }
+
+const isChart = (item: object | undefined): item is Chart => item !== undefined && 'CHART' in item;
 
 /** On a board each line is a note of its own. Addresses show what they lead to. */
 function piecesOf(lines: readonly string[]): { readonly type: string; readonly [name: string]: unknown }[] {

@@ -32,10 +32,10 @@ function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
   const { document: sheet, selection } = spreadsheet;
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
   if (!sheet || !rows || !cols) return '';
-  const lines = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
-  // Of cells that were picked one by one, those between them stay empty.
-  const block = lines(...rows).map((row) => lines(...cols).map((col) => (selection.includes({ row, col }) ? getCellId(row, col) : '')));
-  const text = block.map((row) => row.map((id) => quoted(id && shownValue(spreadsheet, sheet, id))).join('\t')).join('\n');
+  const block = blockOf(selection);
+  const text = shownCells(spreadsheet)
+    .map((row) => row.map(quoted).join('\t'))
+    .join('\n');
   copied = {
     text,
     from: { row: rows[0], col: cols[0] },
@@ -45,6 +45,20 @@ function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
   if (isCut) spreadsheet.change('clearcells', { cells: selection.cells });
   spreadsheet.showClipboardFeedback(copied.isCut ? 'cut' : 'copy', selection.cells);
   return text;
+}
+
+/** The selected cells as they read. */
+export function shownCells(spreadsheet: QZ_Spreadsheet_ID): string[][] {
+  const { document: sheet, selection } = spreadsheet;
+  return sheet ? blockOf(selection).map((row) => row.map((id) => (id ? shownValue(spreadsheet, sheet, id) : ''))) : [];
+}
+
+/** Of cells that were picked one by one, those between them stay empty. */
+function blockOf(selection: QZ_Spreadsheet_ID['selection']): string[][] {
+  const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
+  if (!rows || !cols) return [];
+  const lines = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+  return lines(...rows).map((row) => lines(...cols).map((col) => (selection.includes({ row, col }) ? getCellId(row, col) : '')));
 }
 
 const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Sheet, id: string): CopiedCell => ({

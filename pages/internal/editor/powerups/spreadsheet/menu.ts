@@ -2,6 +2,7 @@ import { type Command, itemOf } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Axis } from '#contract/powerups/spreadsheet.ts';
 import { copyCells, pasteCells } from './clipboard.ts';
+import { makeChart } from './make-chart.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 const isWritable = ({ isReadonly }: QZ_Spreadsheet_ID) => !isReadonly;
@@ -15,6 +16,12 @@ export const cellCommands = {
     label: 'Fit columns to width',
     isOffered: (spreadsheet) => isWritable(spreadsheet) && !spreadsheet.isFitted,
     run: (spreadsheet) => spreadsheet.fitColumnsToWidth(),
+  },
+  chart: {
+    label: 'Make a chart',
+    icon: 'chart-bar',
+    isOffered: (spreadsheet) => isWritable(spreadsheet) && spreadsheet.selection.cells.length > 2,
+    run: (spreadsheet) => void makeChart(spreadsheet),
   },
   clearFormat: { label: 'Clear format', icon: 'eraser', isOffered: isWritable, run: (spreadsheet) => spreadsheet.ofCells('clearFormat') },
 } as const satisfies Readonly<Record<string, Command<QZ_Spreadsheet_ID>>>;
@@ -46,6 +53,7 @@ export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[
     ...ofLines('cols'),
     axis !== 'rows' && item('fit'),
     'line',
+    item('chart'),
     item('clearFormat'),
   ];
 }

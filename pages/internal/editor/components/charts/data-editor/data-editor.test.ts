@@ -9,6 +9,7 @@ import { QZ_LineChart } from '../older/QZ_LineChart.ts';
 import { QZ_PieChart2 } from '../QZ_PieChart2.ts';
 import { QZ_VerticalBarChart } from '../QZ_VerticalBarChart.ts';
 import { ChartTable, cleanNumber } from './ChartTable.ts';
+import { fieldsFor } from './fill-chart.ts';
 
 const text = 'Legends,Q1,Q2\nSales,40,27\nCosts,30,22';
 const button = (name: string) => screen.getByRole('button', { name, exact: true });
@@ -147,3 +148,38 @@ test.each(Object.entries({ '12a.5.3': '12.53', '5-': '5', '-5-3': '-53', '-': '-
     expect(cleanNumber(typed)).toBe(left);
   },
 );
+
+test.each([
+  [
+    QZ_VerticalBarChart,
+    [
+      ['Item', 'Qty'],
+      ['Tea', '5'],
+      ['Cake', '1,200'],
+    ],
+    'Item,Tea,Cake\nQty,5,1200',
+    'Qty',
+  ],
+  [
+    QZ_VerticalBarChart,
+    [
+      ['', 'Jan', 'Feb'],
+      ['Sold', '1', '2'],
+      ['Made', '3', '4'],
+    ],
+    'Legends,Jan,Feb\nSold,1,2\nMade,3,4',
+    '',
+  ],
+  [
+    QZ_PieChart2,
+    [
+      ['Item', 'Qty'],
+      ['Tea', '5'],
+      ['Cake', '3'],
+    ],
+    'Tea,Cake\n5,3',
+    'Qty',
+  ],
+] as const)('cells of a spreadsheet fill a chart %#', (Kind, cells, text, title) => {
+  expect(fieldsFor(new Kind(), cells)).toEqual({ text, title });
+});
