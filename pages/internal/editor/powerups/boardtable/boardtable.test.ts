@@ -44,6 +44,16 @@ test('a double click writes in the cell that it meets; Tab and Enter go on, and 
   await expect.poll(() => rows()[1]).toBe('Alder tree|3.14159|new|');
 });
 
+test('a letter on a choice begins the search for one, and a right click on the name of a field has its menu', async () => {
+  const { rows, enterAt, all } = await open();
+  await enterAt(0, 1);
+  await userEvent.keyboard('{Tab}');
+  await userEvent.keyboard('fresh{Enter}');
+  await expect.poll(() => rows()[1]).toBe('Alder|3.14159|fresh|');
+  all('th')[0]?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await expect.element(page.getByText('Delete field')).toBeVisible();
+});
+
 test('Tab in the last cell begins a new row', async () => {
   const { rows, enterAt } = await open();
   const before = rows().length;

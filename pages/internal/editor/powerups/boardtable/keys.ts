@@ -80,6 +80,8 @@ const ofCells: Keys = {
   ),
 };
 
+const searched: readonly string[] = ['select', 'multi', 'person'];
+
 /** The keys of the selected cell. A letter begins a new text. */
 export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
@@ -96,7 +98,12 @@ export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   if (action) {
     event.preventDefault();
     action(table, selected, read);
-  } else if (isLetter && selected.type === 'cell' && isWritten(table.fieldOf(selected))) table.write({ isNew: true });
+  } else if (isLetter && selected.type === 'cell') {
+    const field = table.fieldOf(selected);
+    if (isWritten(field)) table.write({ isNew: true });
+    // The letter begins the search there.
+    else if (field && searched.includes(field.type)) activate(table, selected);
+  }
 }
 
 export function pressKeyWhileWriting(table: QZ_BoardTable_ID, event: KeyboardEvent): void {

@@ -6,7 +6,7 @@ import { openMedia } from './media.ts';
 import { note } from './menus.ts';
 import { openLink } from './open-link.ts';
 import { cellAt } from './places.ts';
-import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
 import { toggleVote } from './voting.ts';
 
 /** What a press, a click and the context menu do in a table; the same for all its cells. */
@@ -22,13 +22,20 @@ export function pressTable(table: QZ_BoardTable_ID) {
     click: (event: MouseEvent) => click(table, event),
     openMenu: (event: MouseEvent) => {
       const cell = cellAt(event.target);
-      if (!cell || table.isReadonly || !table.presence.isInUse) return;
+      const selected = cell ? { type: 'cell' as const, ...cell } : headAt(table, event.target as Element);
+      if (!selected || table.isReadonly || !table.presence.isInUse) return;
       event.preventDefault();
       event.stopPropagation();
-      table.select({ type: 'cell', ...cell });
-      openCellMenu(table, { type: 'cell', ...cell });
+      table.select(selected);
+      openCellMenu(table, selected);
     },
   };
+}
+
+/** The field whose name lies there. */
+function headAt({ document }: QZ_BoardTable_ID, target: Element): Selected | undefined {
+  const fieldId = target.closest<HTMLElement>('th[data-field]')?.dataset.field;
+  return fieldId ? { type: 'field', rowId: document?.rows[0]?.id ?? '', fieldId } : undefined;
 }
 
 type Drag = (table: QZ_BoardTable_ID, press: PointerEvent, element: HTMLElement) => void;
@@ -48,9 +55,8 @@ function click(table: QZ_BoardTable_ID, event: MouseEvent): void {
   const target = event.target as Element;
   const cell = cellAt(target);
   if (!cell) {
-    const fieldId = target.closest('button') ? undefined : target.closest<HTMLElement>('th[data-field]')?.dataset.field;
-    if (fieldId && table.presence.isInUse && !table.isReadonly)
-      table.select({ type: 'field', rowId: table.document?.rows[0]?.id ?? '', fieldId });
+    const head = target.closest('button') ? undefined : headAt(table, target);
+    if (head && table.presence.isInUse && !table.isReadonly) table.select(head);
     return;
   }
   if (target.closest('.boardtable-votes')) {

@@ -40,6 +40,22 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
 });
 
+test('what is typed while the editor still loads is a heading and a list all the same', async () => {
+  const { powerUp } = await open([{ insert: '\n' }]);
+  const keys = ['#', ' ', 'P', 'l', 'a', 'm', 'Backspace', 'n', 'Enter', '-', ' ', 'A'];
+  const press = (key: string) => new KeyboardEvent('keydown', { key, cancelable: true });
+  powerUp.beginWriting(press(keys[0] as string));
+  for (const key of keys.slice(1)) powerUp.pressKey(press(key));
+  await expect.poll(() => powerUp.surface?.element.textContent).toBe('PlanA');
+  powerUp.presence.leave();
+  expect(powerUp.ops).toEqual([
+    { insert: 'Plan' },
+    { insert: '\n', attributes: { header: expect.anything() } },
+    { insert: 'A' },
+    { insert: '\n', attributes: { list: 'bullet' } },
+  ]);
+});
+
 test('one saves and zooms without leaving the text, with the last letter', async () => {
   const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
   (await enter()).commands.focus('end');

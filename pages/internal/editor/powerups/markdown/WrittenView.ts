@@ -49,10 +49,10 @@ export class WrittenView extends TreeView {
   }
 
   /** A markdown text, in a row of its own. What the user has only typed stays as it is, and so does all in code. */
-  insert(text: string, isTyped = false): void {
+  insert(text: string): void {
     const { state, view } = this.editor;
     const change = state.tr;
-    if (isTyped || state.selection.$from.parent.type.spec.code) change.insertText(text);
+    if (state.selection.$from.parent.type.spec.code) change.insertText(text);
     else {
       beginRow(change.deleteSelection());
       change.replaceSelection(sliceOf(this.source.parse(text)));

@@ -141,6 +141,10 @@ export class SourceEditor implements OpenSurface {
   }
 
   /** Puts a text in the place of what is selected, with the caret behind it. */
+  type(text: string): void {
+    this.insert(text);
+  }
+
   insert(text: string): void {
     const { view } = this;
     view.dispatch(view.state.replaceSelection(text));

@@ -70,7 +70,22 @@ export abstract class TreeView implements OpenSurface {
 
   abstract read(hasSigns?: boolean): string;
   abstract follow(text: string): void;
-  abstract insert(text: string, isTyped?: boolean): void;
+  abstract insert(text: string): void;
+
+  /** Key by key, so that marks such as "# " become what they stand for. */
+  type(text: string): void {
+    const { view } = this.editor;
+    for (const letter of text) {
+      const { from, to } = view.state.selection;
+      const insert = () => view.state.tr.insertText(letter, from, to);
+      const isTaken =
+        letter === '\n'
+          ? view.someProp('handleKeyDown', (handle) => handle(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+          : view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert));
+      if (!isTaken) view.dispatch(insert());
+    }
+    view.focus();
+  }
 
   /** Where a place of the source lies in the tree. */
   protected abstract placeIn(doc: Node, place: number): number | undefined;

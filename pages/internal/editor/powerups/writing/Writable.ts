@@ -21,8 +21,10 @@ export interface OpenSurface extends Surface {
   focus(at?: { readonly x: number; readonly y: number }): void;
   /** Takes the keys back, with the caret where it was. */
   goOn(): void;
-  /** In the place of what is selected. What the user has only typed is no markup. */
-  insert(text: string, isTyped?: boolean): void;
+  /** In the place of what is selected. */
+  insert(text: string): void;
+  /** As if the user pressed these keys now. */
+  type(text: string): void;
   /** Where others write in the same text. */
   showPeers(peers: readonly PeerCaret[]): void;
   destroy(): void;
@@ -135,9 +137,12 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   override pressKey(event: KeyboardEvent): void {
     if (keyName(event) === 'Ctrl+s') this.shared?.store();
-    if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || event.key.length !== 1) return;
+    const { key } = event;
+    // The key that has opened the text is none of its own.
+    const isLater = this.typed !== '' && (key === 'Enter' || key === 'Backspace');
+    if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || (key.length !== 1 && !isLater)) return;
     event.preventDefault();
-    this.typed += event.key;
+    this.typed = key === 'Backspace' ? this.typed.slice(0, -1) : this.typed + (key === 'Enter' ? '\n' : key);
   }
 
   /** For what goes on to use the text: with the last letters. */
@@ -166,7 +171,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
     surface.focus(at);
-    if (this.typed) surface.insert(this.typed, true);
+    if (this.typed) surface.type(this.typed);
     this.typed = '';
     surface.showPeers(this.peers.all);
     this.noteSelection();
