@@ -2,9 +2,10 @@ import { homedir } from 'node:os';
 import { resolve } from 'node:path';
 import { type ServiceHosts, serviceHosts } from '#contract/main/shared-values.ts';
 import { usualProfile } from '#contract/usual-profile.ts';
-import { findBrowser } from '#scripts/browser.mjs';
+import { findBrowser, windowClass } from '#scripts/browser.mjs';
 
 const { env } = process;
+const browser = findBrowser() ?? '';
 
 /** What the environment chooses. */
 export const settings = {
@@ -13,7 +14,8 @@ export const settings = {
   /** Without one downloads go to the user's own folder for them. */
   downloadsFolder: env.XDG_DOWNLOAD_DIR && resolve(env.XDG_DOWNLOAD_DIR),
   /** The Chromium that shows the windows; empty where there is none. */
-  browser: findBrowser() ?? '',
+  browser,
+  windowClass: windowClass(browser),
   /** A running service; without it the application starts its own. */
   serviceUrl: env.QZ_SERVICE_URL,
   /** Its further hosts: "api=https://api.example assets=https://assets.example". */

@@ -1,6 +1,6 @@
 import { accessSync, constants } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, posix, win32 } from 'node:path';
+import { basename, delimiter, posix, win32 } from 'node:path';
 
 /** The browser that shows the windows: `QZ_BROWSER`, else the first that this system has; undefined without one. */
 export function findBrowser() {
@@ -32,6 +32,17 @@ export function usualBrowsers(system, env, home) {
   }
   return onPath(['chromium', 'google-chrome', 'microsoft-edge', 'brave-browser'], env.PATH);
 }
+
+/**
+ * What a Linux desktop knows the windows by, and finds their name and icon with in its menu. On Wayland the browser itself makes it, of its
+ * maker and of the address that a window opens with; on X11 it takes the one that we give.
+ */
+export const windowClass = (browser = '') => `${makers.get(basename(browser)) ?? 'chrome'}-app.localhost__shell_gate-Default`;
+
+const makers = new Map([
+  ['microsoft-edge', 'msedge'],
+  ['brave-browser', 'brave'],
+]);
 
 /** The path of the first of these programs that is on PATH. @param {string[]} names */
 export const findProgram = (names) => onPath(names, process.env.PATH).find(isExecutable);

@@ -1,7 +1,7 @@
 import { chmodSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { findProgram } from './browser.mjs';
+import { findBrowser, findProgram, windowClass } from './browser.mjs';
 import { run } from './progress.mjs';
 import { projectKinds } from './project-kinds.mjs';
 
@@ -39,7 +39,7 @@ Name=Quazel
 Comment=Design screens and draw boards together
 Exec=${program} %U
 Icon=quazel
-StartupWMClass=quazel
+StartupWMClass=${windowClass(findBrowser())}
 Categories=Graphics;
 MimeType=application/x-quazel;x-scheme-handler/quazel;
 `;

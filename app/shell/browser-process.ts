@@ -9,6 +9,8 @@ import { BrowserProtocol } from './protocol.ts';
 export interface BrowserSettings {
   /** The Chromium to start. */
   program: string;
+  /** By which a Linux desktop knows its windows. */
+  windowClass: string;
   profileFolder: string;
   isHeadless: boolean;
   /** False keeps the browser from every address but this machine's own. */
@@ -58,12 +60,13 @@ export function handOverWindow({ program, profileFolder }: BrowserSettings, addr
   spawn(program, options, { stdio: 'ignore' }).on('error', (error) => console.error(error.message));
 }
 
-function flags({ profileFolder, isHeadless, isOnline, debuggingPort }: BrowserSettings, port: number): string[] {
+function flags({ windowClass, profileFolder, isHeadless, isOnline, debuggingPort }: BrowserSettings, port: number): string[] {
   // The second rule keeps the name from ever meaning another port, whose program could read the cookie.
   const names = [`MAP ${pageHost}:80 127.0.0.1:${port}`, `MAP ${pageHost} ^NOTFOUND`];
   if (!isOnline) names.push('MAP * ^NOTFOUND', 'EXCLUDE localhost', 'EXCLUDE embed-*.localhost', 'EXCLUDE 127.0.0.1');
   return [
     `--user-data-dir=${profileFolder}`,
+    `--class=${windowClass}`,
     `--host-resolver-rules=${names.join(', ')}`,
     '--remote-debugging-pipe',
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
@@ -83,7 +86,6 @@ const sameProcess = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 const quiet = [
   ...sameProcess,
   '--test-type',
-  '--class=quazel',
   '--no-first-run',
   '--no-default-browser-check',
   '--no-service-autorun',
