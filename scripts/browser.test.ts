@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { PageServer } from '#app/shell/page-server.ts';
 import { usualProfile } from '#contract/usual-profile.ts';
-import { usualBrowsers } from './browser.mjs';
+import { usualBrowsers, windowClass } from './browser.mjs';
 
 test.each([
   {
@@ -30,4 +31,12 @@ test.each([
 ])('on $system the browser and the profile lie where its users have them', ({ system, env, home, first, last, profile }) => {
   const browsers = usualBrowsers(system, env, home);
   expect([browsers[0], browsers.at(-1), usualProfile(system, env, home)]).toEqual([first, last, profile]);
+});
+
+test.each([
+  ['/usr/bin/chromium', 'chrome'],
+  ['/usr/bin/microsoft-edge', 'msedge'],
+])('a desktop with Wayland knows the windows of %s by the address that they open with', (browser, maker) => {
+  const { hostname, pathname } = new URL(new PageServer('').gateAddress('first'));
+  expect(windowClass(browser)).toBe(`${maker}-${hostname}_${pathname.replaceAll('/', '_')}-Default`);
 });

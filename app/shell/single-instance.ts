@@ -43,7 +43,7 @@ async function claimSocket(server: Server, profileFolder: string, launch: Launch
     if (giveName(own, path('instance'))) return true;
     if (await handOver(path('instance'), launch)) break;
     // Nobody listens: the last run left it behind. Another start may have replaced it meanwhile, so it is moved away and asked again.
-    const former = path(`former-${own}`);
+    const former = path(own.replace('instance', 'former'));
     if (!move(path('instance'), former)) continue;
     if (await handOver(former, launch)) {
       move(former, path('instance'));
