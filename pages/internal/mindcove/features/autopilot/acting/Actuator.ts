@@ -2,6 +2,7 @@ import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { Doing, PilotAction } from '#contract/ai/autopilot.ts';
 import type { BoardController } from '#mindcove/canvas/BoardController.ts';
+import { isTypable, kindOf } from '../perception/kinds.ts';
 import { clean, label } from '../perception/naming.ts';
 import type { Perception } from '../perception/Perception.ts';
 import { isIgnored, liesIn, parentOf, topmostAt } from '../perception/telling.ts';
@@ -90,7 +91,13 @@ export class Actuator {
       const start = this.target(from);
       await drag(this.cursor, start, this.placeOf(to), signal);
     },
-    click_board: async (at) => this.click(this.boardPoint(at)),
+    click_board: async (spot) => {
+      const at = this.boardPoint(spot);
+      const control = controlAt(at);
+      // Whether the user is asked before a press depends on what is pressed.
+      if (control) throw new Error(`"${clean(label(control).text, 60)}" lies there; press that itself if it is meant`);
+      await this.click(at);
+    },
     draw: async ({ points }, signal) => {
       const [first, ...others] = points;
       if (!first) return;
@@ -114,7 +121,7 @@ export class Actuator {
       const { x, y, width, height, eid } = found.comp;
       const middle = this.boardPoint({ x: x + width / 2, y: y + height / 2 });
       const el = document.getElementById(eid);
-      return el ? { ...this.pointOn(el), el } : middle;
+      return el ? { ...this.pointOn(el, (at) => !controlAt(at)), el } : middle;
     }
     const { coveredBy, ...at } = this.pointOn(found.el);
     if (isPressed && coveredBy && !isIgnored(coveredBy))
@@ -130,8 +137,8 @@ export class Actuator {
     return element ? middleOf(element) : this.target(spec, false);
   }
 
-  /** A place where a press reaches the element. */
-  pointOn(element: Element): Point & { readonly coveredBy?: Element } {
+  /** A place where a press reaches the element, if possible one that `suits`. */
+  pointOn(element: Element, suits: (at: Point) => boolean = () => true): Point & { readonly coveredBy?: Element } {
     const { x, y } = middleOf(element);
     if (x < 0 || y < 0 || x > innerWidth || y > innerHeight)
       element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
@@ -139,7 +146,7 @@ export class Actuator {
     const tried = places.map(([across, down]) => ({ x: box.x + box.width * across, y: box.y + box.height * down }));
     const free = tried.find((at) => {
       const top = topmostAt(at.x, at.y);
-      return top && (liesIn(top, element) || liesIn(element, top));
+      return top && (liesIn(top, element) || liesIn(element, top)) && suits(at);
     });
     if (free) return free;
     const middle = middleOf(element);
@@ -272,6 +279,16 @@ export class Actuator {
 function middleOf(element: Element): Point {
   const { x, y, width, height } = element.getBoundingClientRect();
   return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** What a press there would do something with besides writing in it. */
+function controlAt({ x, y }: Point): Element | undefined {
+  for (let one = topmostAt(x, y); one; one = parentOf(one)) {
+    const kind = kindOf(one, getComputedStyle(one), 'pointer');
+    // The board can be pressed itself.
+    if (kind && kind !== 'clickable' && !isTypable(kind)) return one;
+  }
+  return undefined;
 }
 
 function focusableAt(element: Element): Element | null {

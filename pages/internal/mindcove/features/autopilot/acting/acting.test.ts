@@ -44,6 +44,30 @@ test('a run that is stopped in the middle of a drag leaves the note where it was
   expect([place('a'), page.undo.length, document.querySelector('.editor-shield')]).toEqual([[5000, 5000], 0, null]);
 });
 
+test('who presses a place of the board works no control that lies over it', async () => {
+  const { actuator, editor, refOf } = await openActuator();
+  await actuator.perform({ next: '', do: 'click', ref: refOf('Note "a"') }, until);
+  const place = { x: 5150, y: 5500 };
+  const press = () => actuator.perform({ next: '', do: 'click_board', ...place }, until);
+  const { x, y } = actuator.boardPoint(place);
+  const button = Object.assign(document.createElement('button'), { textContent: 'Delete' });
+  button.style.cssText = `position: fixed; z-index: 9999; left: ${x - 20}px; top: ${y - 10}px; width: 40px; height: 20px`;
+  document.body.append(button);
+  const pressed = vi.fn();
+  button.addEventListener('click', pressed);
+  await expect(press()).rejects.toThrow('"Delete" lies there');
+  expect([pressed.mock.calls.length, editor.selectedItems.length]).toEqual([0, 1]);
+  button.remove();
+  await press();
+  expect(editor.selectedItems).toEqual([]);
+  // Nor does who presses an object work a control in its middle.
+  const note = document.getElementById(editor.getComponentByCId('a')?.eid ?? '');
+  button.style.cssText = 'position: absolute; z-index: 9; inset: 40%; pointer-events: auto';
+  note?.append(button);
+  await actuator.perform({ next: '', do: 'click', ref: refOf('Note "a"') }, until);
+  expect([pressed.mock.calls.length, editor.selectedItems.length]).toEqual([0, 1]);
+});
+
 test('copy and paste hand over what was copied, and a key that a page keeps does nothing else', async () => {
   const { actuator, refOf, page } = await openActuator();
   await actuator.perform({ next: '', do: 'click', ref: refOf('Note "a"') }, until);
