@@ -67,7 +67,8 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
         fit ??= fitterOf(this.settingsHolder.items);
         const isInProportion = this.single && Reflect.get(this.single, 'maintainSize') && (name === 'width' || name === 'height');
         const growth = isInProportion ? value / before[name] : 1;
-        fit(component, before, { ...before, width: before.width * growth, height: before.height * growth, [name]: value });
+        const grown = (length: number) => (isInProportion ? Math.max(1, Math.round(length * growth)) : length);
+        fit(component, before, { ...before, width: grown(before.width), height: grown(before.height), [name]: value });
       };
     };
     return { value: shown[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };

@@ -104,7 +104,7 @@ export const markerOperations = {
     if (!place) return nothing;
     return html`<button
       class="comment-marker ${resolved ? 'is-resolved' : ''}"
-      style="${at(place)}; --peer: ${peerColor(creator ?? '')}"
+      style="${at(place)}; --peer: ${peerColor(creator ?? creatorName ?? '')}"
       data-comment=${id ?? ''}
       aria-pressed=${isSelected}
       @click=${() => this.markerItemClick(comment)}
