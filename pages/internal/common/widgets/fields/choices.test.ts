@@ -25,3 +25,11 @@ test('commands of the window work from a list', async () => {
   await userEvent.keyboard('{Control>}s{/Control}');
   expect(log).toContain('key s');
 });
+
+test('Escape closes an open list, and goes on from a closed one', async () => {
+  await userEvent.click(page.getByLabelText('Type'));
+  await userEvent.keyboard('{Escape}');
+  expect(log).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => log).toEqual(['key Escape']);
+});

@@ -35,9 +35,15 @@ export function dropDown<Value extends string>(
     data-tooltip
     ?disabled=${disabled}
     ${shows(property.value, options)}
-    @keydown=${keepKeys}
+    @keydown=${keepListKeys}
     @change=${change}
   ></select>`;
+}
+
+/** Escape closes the list, and then leads on to the canvas, as from any control. */
+function keepListKeys(event: KeyboardEvent): void {
+  const isOpen = CSS.supports('selector(:open)') && (event.currentTarget as Element).matches(':open');
+  if (event.key !== 'Escape' || isOpen) keepKeys(event);
 }
 
 /** Fills a list once, and then only chooses. */

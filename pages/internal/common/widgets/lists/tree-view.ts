@@ -112,7 +112,8 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
       ({ row }) => row.item.id,
       ({ row, index }) => this.row(row, index),
     );
-    render(html`<div role="none" style="height: ${rows.length * height}px">${list}</div>`, element);
+    const none = this.filter && rows.length === 0 ? html`<p class="qz-quiet" role="none">Nothing found</p>` : nothing;
+    render(html`<div role="none" style="height: ${rows.length * height}px">${list}</div>${none}`, element);
     if (active && shown.some(({ row }) => row.item === active)) element.setAttribute('aria-activedescendant', this.idOf(active));
     else element.removeAttribute('aria-activedescendant');
   }

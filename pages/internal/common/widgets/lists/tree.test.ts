@@ -122,6 +122,9 @@ test('a filter shows what matches inside closed items, too', async () => {
   tree.filter = ({ label }) => label === 'e';
   await nextFrame();
   expect(shown()).toEqual(['d', 'e']);
+  tree.filter = () => false;
+  await nextFrame();
+  expect(tree.element.textContent?.trim()).toBe('Nothing found');
 });
 
 test('of ten thousand items only those in view are drawn, and any can be reached', async () => {

@@ -20,7 +20,6 @@ export const panelOperations = {
   panelContent(): unknown {
     this.refreshTree();
     return html`<div class="qz-side-tools">${searchField('Search pages', { value: this.search, write: (text) => this.find(text) })}</div>
-      ${this.isFound ? nothing : html`<p class="pages-none qz-quiet">No page is called “${this.search.trim()}”.</p>`}
       <div class="pages-tree">${this.treeview.element}</div>
       ${this.panelFoot()}`;
   },
@@ -49,11 +48,5 @@ export const panelOperations = {
     this.search = text;
     const words = text.trim().toLowerCase();
     this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
-    this.editor.redraw();
-  },
-
-  get isFound(): boolean {
-    const { filter } = this.treeview;
-    return !filter || this.treeview.flat().some(({ item }) => filter(item));
   },
 } satisfies ThisType<PageController>;
