@@ -148,7 +148,7 @@ test('beside a canvas letters are its own after a click, until one goes through 
   await userEvent.click(row('a'));
   await userEvent.keyboard('{ArrowDown}l');
   await userEvent.click(row('a'));
-  await userEvent.keyboard('l');
+  await userEvent.keyboard('{Control>}v{/Control}l');
   document.body.removeEventListener('keydown', hear);
-  expect(heard).toEqual(['l']);
+  expect(heard).toEqual(['Control', 'v', 'l']);
 });

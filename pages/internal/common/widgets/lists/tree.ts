@@ -170,10 +170,11 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       focusCanvas(this.element);
       return;
     }
-    this.isByPointer = false;
     const findLetter = () => this.activate([...rows.slice(at + 1), ...rows].find(startsWithKey)?.item ?? item);
     const use = event.altKey ? this.moves()[event.key] : (keys[event.key] ?? (isLetter ? findLetter : undefined));
+    // A command such as Ctrl+V is for the canvas, and so is the letter after it.
     if (!use) return;
+    this.isByPointer = false;
     event.preventDefault();
     event.stopPropagation();
     use();

@@ -27,7 +27,7 @@ export async function pasteText(editor: EditorController, text: string, place: R
   }
   if (areCells) return (await import('./paste-table.ts')).pasteTable(editor, text, place);
   const { page } = editor;
-  const made = await Promise.all(piecesOf(lines).map(({ type, ...values }) => make(editor, type, values)));
+  const made = await Promise.all(piecesOf(lines, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
   const components = made.filter((component) => component !== null);
   if (!editor.isEditing || editor.page !== page || components.length === 0) return;
   QZ_ChangeManager.edit([components], () => lay(editor, components, place));
@@ -36,14 +36,13 @@ export async function pasteText(editor: EditorController, text: string, place: R
 
 const isChart = (item: object | undefined): item is Chart => item !== undefined && 'CHART' in item;
 
-/** On a board each line is a note of its own. Addresses show what they lead to. */
-function piecesOf(lines: readonly string[]): { readonly type: string; readonly [name: string]: unknown }[] {
+/** On a board each line is a note of its own. Addresses show what they lead to. A text is no wider than there is room. */
+function piecesOf(lines: readonly string[], room: number): { readonly type: string; readonly [name: string]: unknown }[] {
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
   const areNotes = qz_main.IDEAMODE && lines.length <= most.notes && lines.every(({ length }) => length <= most.letters);
   if (areNotes) return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(withoutSign(line)) }));
-  return [
-    { type: 'QZ_Text', text: lines.map(htmlEncode).join('<br>'), esize: { width: lines.join().length > 60 ? 480 : 240, height: 24 } },
-  ];
+  const width = Math.min(room, lines.join().length > 60 ? 480 : 240);
+  return [{ type: 'QZ_Text', text: lines.map(htmlEncode).join('<br>'), esize: { width, height: 24 } }];
 }
 
 async function make(editor: EditorController, type: string, values: object): Promise<QZ_Component | null> {
@@ -68,7 +67,9 @@ function lay(editor: EditorController, components: readonly QZ_Component[], { x,
     top += Math.max(...row.map(({ height }) => height)) + gap;
   }
   const { width, height, ...corner } = boxAround(components);
-  const frame = editor.page?.frames?.ownerOf(first)?.getClipRect();
+  // A board has no edge.
+  const sheet = qz_main.IDEAMODE ? undefined : { x: 0, y: 0, ...editor.pageSize };
+  const frame = editor.page?.frames?.ownerOf(first)?.getClipRect() ?? sheet;
   const across = frame ? within(corner.x, width, frame.x, frame.width) : corner.x;
   const down = frame ? within(y - height / 2, height, frame.y, frame.height) : y - height / 2;
   const end = editor.keepOnPage({ x: across, y: down });
