@@ -252,7 +252,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What its frame leaves of it. */
   private clipPath = '';
   /** The size that the content was last drawn for; empty when it is out of date. */
-  private drawnSize = '';
+  protected drawnSize = '';
 
   /** What stands inside the component's element. */
   protected abstract draw(): unknown;
@@ -412,6 +412,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Another part of the page is in sight: for one that is so large that it draws only what lies there. */
   followSight?(): void;
+  /** The page shows at another scale: for one that looks otherwise from afar. */
+  followScale?(): void;
 
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {

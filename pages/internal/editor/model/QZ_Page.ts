@@ -157,6 +157,10 @@ export class QZ_Page {
     }
   }
 
+  followScale(): void {
+    for (const component of this.childComponents) if (component.isDrawn) component.followScale?.();
+  }
+
   /** The views that follow the page hear of it with the next frame. */
   redraw(): void {
     if (this.layer) renderSoon(this);

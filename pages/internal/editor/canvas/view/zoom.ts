@@ -56,7 +56,10 @@ export const zoomOperations = {
   zoomPage(): void {
     this.resizeEditor();
     // The caller still scrolls the view to its place, and only then is known what lies near it.
-    queueMicrotask(() => this.showNear());
+    queueMicrotask(() => {
+      this.showNear();
+      for (const page of this.loadedPages) page.followScale();
+    });
     for (const follower of followers) renderSoon(follower);
     this.redraw();
   },

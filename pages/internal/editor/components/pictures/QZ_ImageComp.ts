@@ -34,6 +34,7 @@ import { canCutOut, cutOut } from './cut-out.ts';
 import { forgetInk, hasInkIn, roomForWords } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
 import { Panning } from './Panning.ts';
+import { Preview } from './Preview.ts';
 import { Vector } from './Vector.ts';
 
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
@@ -86,6 +87,9 @@ export class QZ_ImageComp extends withProperties(
   panning: Panning | null = null;
   img: HTMLImageElement | null = null;
   private isCropping = false;
+  private readonly preview = new Preview(this);
+  /** Of the whole picture, once that has loaded. */
+  private loadedSize: Size | null = null;
   /** Of its width. */
   private wordRoom = 1;
   private lastVector: Vector | null = null;
@@ -151,6 +155,11 @@ export class QZ_ImageComp extends withProperties(
     return this.lastVector;
   }
 
+  /** Another part of it is about to show. */
+  get isWorkedOn(): boolean {
+    return this.panning !== null || this.isCropping;
+  }
+
   get inPanningMode(): boolean {
     return this.panning !== null;
   }
@@ -158,7 +167,7 @@ export class QZ_ImageComp extends withProperties(
   get naturalSize(): Size {
     const { width, height } = this.originalEsize;
     if (width > 0 && height > 0) return { width: Number(width), height: Number(height) };
-    return this.img?.naturalWidth ? { width: this.img.naturalWidth, height: this.img.naturalHeight } : this.esize;
+    return this.loadedSize ?? this.esize;
   }
 
   /** Where the whole picture lies, from the corner of the box. */
@@ -272,10 +281,12 @@ export class QZ_ImageComp extends withProperties(
     const { x, y } = this.toOwn(point);
     if (this.showAltText && this.caption && y > this.height + reach) return true;
     if (x < -reach || y < -reach || x > this.width + reach || y > this.height + reach) return false;
-    if (!this.img || !this.imgLoaded || this.missingID === this.imageID || (this.showAltText && !this.caption)) return true;
+    if (!this.imgLoaded || this.missingID === this.imageID || (this.showAltText && !this.caption)) return true;
     const { shown } = this;
+    const { readable } = this.preview;
+    if (!readable) return true;
     const [across, down] = [(at: number) => (at - shown.x) / shown.width, (at: number) => (at - shown.y) / shown.height];
-    return hasInkIn(this.img, across(x - reach), down(y - reach), across(x + reach), down(y + reach));
+    return hasInkIn(readable, across(x - reach), down(y - reach), across(x + reach), down(y + reach));
   }
 
   getPrototypeAssets(): { id: string; url: string }[] {
@@ -345,15 +356,32 @@ export class QZ_ImageComp extends withProperties(
   /** Hears the picture's element. */
   handleEvent({ type, target }: Event): void {
     this.img = type === 'load' ? (target as HTMLImageElement) : null;
+    if (!this.img && this.preview.address) {
+      this.preview.giveUp();
+      this.render();
+      return;
+    }
     if (!this.img) {
       this.showMissing();
       return;
     }
     forgetInk(this.img);
+    if (!this.preview.address) this.loadedSize = { width: this.img.naturalWidth, height: this.img.naturalHeight };
     const { wordRoom } = this;
     this.wordRoom = this.shape ? roomForWords(this.img) : 1;
     if (this.wordRoom !== wordRoom) this.render();
     this.setImgLoaded(true);
+  }
+
+  override followScale(): void {
+    void this.preview.follow();
+  }
+
+  override renderNow(): void {
+    const isShowing = this.isDrawn && this.img !== null && this.loadedID === this.imageID;
+    if (isShowing) this.followScale();
+    else if (this.preview.choose()) this.drawnSize = '';
+    super.renderNow();
   }
 
   override draw() {
@@ -369,7 +397,7 @@ export class QZ_ImageComp extends withProperties(
     const wrapper = look(corners.css(this), isShown ? own : border.css(this), customLook(this));
     const source = isShown ? (this.vector?.sourceBy(this.currentColorsData) ?? address) : '';
     return [
-      source && (this.panning || this.isCropping) ? this.drawRest(source) : nothing,
+      source && this.isWorkedOn ? this.drawRest(source) : nothing,
       html`<div class="qzImageComp" style=${look(whole)}>
         <div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(source) : this.drawEmpty()}</div>
       </div>`,
@@ -383,7 +411,7 @@ export class QZ_ImageComp extends withProperties(
     if (!source) return nothing;
     const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
     return html`<img id="${this.eid}_img" alt=${this.altText} draggable="false" decoding="async" style=${place}
-      crossorigin=${crossOriginOf(source) ?? nothing} src=${source} @load=${this} @error=${this} />`;
+      crossorigin=${crossOriginOf(source) ?? nothing} srcset=${this.preview.address || nothing} src=${source} @load=${this} @error=${this} />`;
   }
 
   private drawRest(source: string): unknown {

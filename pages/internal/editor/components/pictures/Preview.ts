@@ -1,0 +1,70 @@
+import { crossOriginOf, loadPicture, thumbnailAddress } from '#common/media/picture-address.ts';
+import { thumbnailSide } from '#contract/records/ImageRecord.ts';
+import type { QZ_ImageComp } from './QZ_ImageComp.ts';
+
+/** What has no longer side than this shows whole: that costs little, and its letters may be read at half their size. */
+const smallPicture = 2.5 * thumbnailSide;
+
+/** The thumbnail in place of a large picture, as long as it has all the pixels that show: no machine draws hundreds of whole photos at once. */
+export class Preview {
+  /** Empty while the whole picture shows. */
+  address = '';
+  private missing = '';
+  private coming = '';
+  private sample: HTMLImageElement | null = null;
+
+  constructor(private readonly image: QZ_ImageComp) {}
+
+  /** Where the thumbnail of a large picture lies; empty for one without. */
+  private get thumbnail(): string {
+    const { imageID, isSVG, naturalSize } = this.image;
+    const address = isSVG || Math.max(naturalSize.width, naturalSize.height) <= smallPicture ? '' : thumbnailAddress(imageID);
+    return address === this.missing ? '' : address;
+  }
+
+  /** A page that is drawn for a file, on paper or for the AI has no part in sight, and shows whole pictures. */
+  private get wanted(): string {
+    const { shown, onPage, isWorkedOn } = this.image;
+    const scale = (qz_main.editorController?.SCALE ?? 1) * devicePixelRatio;
+    if (!onPage?.sight || isWorkedOn || Math.max(shown.width, shown.height) * scale > thumbnailSide) return '';
+    return this.thumbnail;
+  }
+
+  /** While nothing shows that would have to stay until the other one is there. Answers whether that is another one. */
+  choose(): boolean {
+    const before = this.address;
+    this.address = this.wanted;
+    return this.address !== before;
+  }
+
+  /** The other one takes the place of what shows as soon as it can be painted. */
+  async follow(): Promise<void> {
+    const { wanted, image } = this;
+    const source = wanted || image.shownAddress;
+    if (wanted === this.address || source === this.coming) return;
+    this.coming = source;
+    // One that does not come is missed where it shows.
+    const next = await loadPicture(source).catch(() => null);
+    await next?.decode().catch(() => {});
+    if (this.coming !== source) return;
+    this.coming = '';
+    if (this.choose()) image.render();
+  }
+
+  /** It could not be loaded: the whole picture shows from now on. */
+  giveUp(): void {
+    this.missing = this.address;
+    this.address = '';
+  }
+
+  /** What tells where the picture is empty, as soon as that is there. Reading a whole photo would hold up the pointer. */
+  get readable(): HTMLImageElement | null {
+    const { thumbnail, image } = this;
+    if (this.address || !thumbnail || !image.onPage?.sight) return image.img;
+    if (this.sample?.getAttribute('src') !== thumbnail) {
+      this.sample = Object.assign(new Image(), { crossOrigin: crossOriginOf(thumbnail), src: thumbnail });
+      this.sample.onload = () => image.onPage?.connections.updateConnection(image);
+    }
+    return this.sample.complete && this.sample.naturalWidth > 0 ? this.sample : null;
+  }
+}
