@@ -62,6 +62,23 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await expect.poll(() => editor.locator('.images-grid > li').allInnerTexts()).toEqual(['hills edited.png']);
 });
 
+test('a photo shows by its thumbnail from afar, and whole where one reads it', async () => {
+  const { editor } = await openProject(await startApplication());
+  const photo = sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#2a6f57' } });
+  await drop(editor, 'photo.jpg', 'image/jpeg', await photo.jpeg().toBuffer());
+  await expect.poll(() => shown(editor)).toEqual([3000, 3000]);
+  const turn = async (notches: number) => {
+    await editor.mouse.move(700, 400);
+    await editor.keyboard.down('Control');
+    await editor.mouse.wheel(0, notches * 100);
+    await editor.keyboard.up('Control');
+  };
+  await turn(20);
+  await expect.poll(() => shown(editor)).toEqual([320, 3000]);
+  await turn(-4);
+  await expect.poll(() => shown(editor)).toEqual([3000, 3000]);
+});
+
 test('a local file keeps its pictures inside', async () => {
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');

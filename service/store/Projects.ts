@@ -172,13 +172,26 @@ export class Projects {
     });
   }
 
-  #toRecord({ ownRole, spaceRole, ownPerm, spacePerm, picture, thumbnail, spaceId, ...row }: ProjectRow): ProjectRecord {
+  #toRecord(row: ProjectRow): ProjectRecord {
+    const { ownRole, spaceRole, ownPerm, spacePerm, picture, thumbnail, spaceId } = row;
     const permissionType = strongerRole(ownRole, spaceRole) as Role;
     const memberships = [...(ownRole === permissionType ? [ownPerm] : []), ...(spaceRole === permissionType ? [spacePerm] : [])];
     const isReviewer = permissionType === 'Reviewer';
     const path = picture ? `pages/${picture}` : thumbnail;
+    // Workspaces of thousands are listed at once, and a spread of so many fields takes longer than all the rest.
     return {
-      ...row,
+      id: row.id,
+      company: row.company,
+      creator: row.creator,
+      title: row.title,
+      projectType: row.projectType,
+      drawingType: row.drawingType,
+      category: row.category,
+      powerupId: row.powerupId,
+      options: row.options,
+      publicURL: row.publicURL,
+      urlview: row.urlview,
+      sort: row.sort,
       spaceId: (spaceRole && spaceId) || 'default',
       createDate: new Date(row.createDate),
       updateDate: new Date(row.updateDate),
@@ -255,8 +268,8 @@ const labelled: Record<BuiltInLabel, string> = {
   trash: `NOT (${isAlive})`,
 };
 
-/** The ids of all projects that the user can open. */
-const visible = `
+/** An SQL query: the ids of all projects that the user can open. */
+export const visible = `
   SELECT projectid FROM projectMembers WHERE userid = $user
   UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;
 

@@ -4,12 +4,18 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';
 import { projectFolder, spaceFolder } from './Files.ts';
-import { goesWithDrawing, pinnedFrom } from './Projects.ts';
+import { goesWithDrawing, pinnedFrom, visible } from './Projects.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
 
 const day = 86_400_000;
+
+/** The ids of what the user finds there. A workspace in the trash stands for what it holds. */
+const trashed = `
+  SELECT projects.id FROM projects LEFT JOIN spaces ON spaces.id = spaceId
+  WHERE company = $company AND projects.deletedon IS NOT NULL AND spaces.deletedon IS NULL AND NOT (${goesWithDrawing})
+    AND projects.id IN (${visible})`;
 
 /** Each company has a trash for its projects and workspaces. */
 export class Trash {
@@ -21,14 +27,13 @@ export class Trash {
     return spaces.sort((one, other) => Number(other.deletedon) - Number(one.deletedon));
   }
 
-  /** A workspace in the trash stands for what it holds. */
   listProjects(user: UserRow): ProjectRecord[] {
-    const ids = `
-      SELECT projects.id FROM projects LEFT JOIN spaces ON spaces.id = spaceId
-      WHERE company = $company AND projects.deletedon IS NOT NULL AND spaces.deletedon IS NULL AND NOT (${goesWithDrawing})`;
-    return this.service.projects
-      .list(user, ids, { company: user.company }, 'projects.deletedon DESC')
-      .filter(({ permissionType }) => permissionType);
+    return this.service.projects.list(user, trashed, { company: user.company }, 'projects.deletedon DESC');
+  }
+
+  countProjects({ username, company }: UserRow): number {
+    const { database } = this.service;
+    return database.get<{ count: number }>(`SELECT count(*) AS count FROM (${trashed})`, { user: username, company })?.count ?? 0;
   }
 
   /** Puts it into the trash or takes it out, and what was pinned from a project with it. Open editors learn of it at once. */

@@ -53,7 +53,7 @@ function listDashboard({ service, user }: Caller): DashboardListing {
         id: 'trash',
         title: 'Trash',
         sort: service.spaces.builtInSort(user, 'trash') ?? spaces.length + 1,
-        projectsCount: service.use(Trash).listProjects(user).length,
+        projectsCount: service.use(Trash).countProjects(user),
         spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
       }),
     ],

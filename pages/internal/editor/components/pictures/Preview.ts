@@ -1,5 +1,7 @@
 import { crossOriginOf, loadPicture, thumbnailAddress } from '#common/media/picture-address.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
 import { thumbnailSide } from '#contract/records/ImageRecord.ts';
+import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
 /** What has no longer side than this shows whole: that costs little, and its letters may be read at half their size. */
@@ -43,12 +45,16 @@ export class Preview {
     const source = wanted || image.shownAddress;
     if (wanted === this.address || source === this.coming) return;
     this.coming = source;
-    // One that does not come is missed where it shows.
-    const next = await loadPicture(source).catch(() => null);
-    await next?.decode().catch(() => {});
+    // Those beside the view wait for no painting: they would keep the ones within it waiting.
+    if (this.isSeen) await decoded(source);
     if (this.coming !== source) return;
     this.coming = '';
     if (this.choose()) image.render();
+  }
+
+  private get isSeen(): boolean {
+    const { editorController } = qz_main;
+    return editorController !== undefined && areOverlapping(uprightBox(this.image), editorController.areaAround(0));
   }
 
   /** It could not be loaded: the whole picture shows from now on. */
@@ -67,4 +73,10 @@ export class Preview {
     }
     return this.sample.complete && this.sample.naturalWidth > 0 ? this.sample : null;
   }
+}
+
+/** One that does not come is missed where it shows. */
+async function decoded(source: string): Promise<void> {
+  const picture = await loadPicture(source).catch(() => null);
+  await picture?.decode().catch(() => {});
 }

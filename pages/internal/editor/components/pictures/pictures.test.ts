@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { recrop, type Size, shownBy } from './crop.ts';
 import { QZ_ImageCompSettings } from './image-panels.ts';
@@ -117,6 +118,27 @@ test('an SVG picture is met at its visible edge, and takes another colour in one
   expect(decodeURIComponent(image.element.querySelector('img')?.src ?? '')).toMatch(/<circle[^>]*style="fill: rgb\((?!255, 0, 0)/);
   QZ_ChangeManager.execUndo();
   expect(image.currentColorsData).toBe('');
+});
+
+test('a large photo that shows small is drawn from its thumbnail, but on the page of a sheet it is whole', async () => {
+  const { page: open, add } = await canvasAtHand();
+  const { constructor: Kind } = await add<QZ_ImageComp>('QZ_ImageComp', {});
+  const sources = (page: QZ_Page, given: object) => {
+    const image: QZ_ImageComp = Object.assign(
+      new (Kind as new () => QZ_ImageComp)(),
+      { eid: crypto.randomUUID(), imageID: 'photo' },
+      given,
+    );
+    page.addComponent(image);
+    page.element.append(image.element);
+    const { src = '', srcset = '' } = image.element.querySelector('img') ?? {};
+    return [src, srcset].map((address) => address.split('/images/').at(-1));
+  };
+  const large = { originalEsize: { width: 3000, height: 2000 }, esize: { width: 150, height: 100 } };
+  expect(sources(open, large)).toEqual(['photo', 'thumbnails/photo']);
+  expect(sources(open, { ...large, esize: { width: 900, height: 600 } })).toEqual(['photo', '']);
+  expect(sources(open, { ...large, originalEsize: { width: 600, height: 400 } })).toEqual(['photo', '']);
+  expect(sources(new QZ_Page(), large)).toEqual(['photo', '']);
 });
 
 test.each<[string, crop: string, from: [number, number], to: [number, number], shown: object]>([
