@@ -20,8 +20,18 @@ const aboutEach = <Said extends z.ZodType>(texts: readonly string[], said: Said)
 /** Which texts of a board are about what the user names. */
 export const gathering = (texts: readonly string[]) => z.object({ about: z.string().min(1).max(40), notes: aboutEach(texts, z.boolean()) });
 
+const topic = z.string().min(1).max(30);
+
 /** The topic of each text of a board. */
-export const sorting = (texts: readonly string[]) => z.object({ notes: aboutEach(texts, z.string().min(1).max(30)) });
+export const sorting = (texts: readonly string[]) =>
+  z.object({
+    // Named first, there are several: a small model would take all notes for the same.
+    topics: z
+      .array(topic)
+      .min(texts.length > 3 ? 2 : 1)
+      .max(6),
+    notes: aboutEach(texts, topic),
+  });
 
 const item = z.object({ kind: z.enum(thingNames), title: name, brief: sentence });
 
