@@ -65,7 +65,8 @@ export class Hands {
     const { makes, reference, skipIntake } = this.query;
     if (!skipIntake && isQuestion.test(words)) return undefined;
     // "A larger chart" may be a change of what is selected, "a chart of these" is not.
-    const [, into = ''] = (reference && /^\s*(?:please\s+)?(?:turn|convert|make)\b.*?\b(?:into|to)\s+(an?\s.+)/is.exec(words)) || [];
+    const [, into = ''] =
+      ((reference || content) && /^\s*(?:please\s+)?(?:turn|convert|make)\b.*?\b(?:into|to)\s+(an?\s.+)/is.exec(words)) || [];
     const named = (!reference || into || /\b(?:of|for|about|from|with)\b/i.test(words)) && thingNamedIn(into || words);
     const kind = !skipIntake && can.includes('create') && (named || (makes && !reference && madeFor(makes)));
     if (kind === 'text') return undefined;

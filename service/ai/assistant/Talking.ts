@@ -60,7 +60,7 @@ export class Talking {
     const share = room * (document ? 0.9 : 0.6);
     if (tokensIn(document) > share) for (const phase of ['start', 'end'] as const) tell({ step: { phase, ...onlyTheBeginning } });
     const about = contentOf({ ...query, web }, document, share);
-    const closest = document || query.reference || web || query.content ? about : '';
+    const closest = document || query.reference || web || query.content || isOfPage.test(userPrompt) ? about : '';
     const done = await handsFor(room).work(userPrompt, closest);
     if (done && done.found === undefined) {
       this.remember(username, sessionid, userPrompt, toldOf(done));
@@ -127,6 +127,10 @@ function wordsFor({ name, result }: WindowCall): string {
   if (name === 'ask') return 'I have a few quick questions first.';
   return name === 'change' ? `I am changing what is selected: ${words}.` : '';
 }
+
+/** "A kanban board from these notes", "turn our ideas into a table": what is made of the page, and not only put on it. */
+const isOfPage =
+  /\b(?:from|of|out of|with|using|turn|convert|put|make)\s+(?:all\s+)?(?:these|those|this|the|my|our)\s+(?:(?:sticky|open|new)\s+)?(?:notes|stickies|ideas|points|cards|(?:white)?board|page)(?=\s*(?:$|[.,!?]|(?:above|and|as|by|for|here|in|into|on|that|to|with)\b))/i;
 
 const onlyTheBeginning = {
   stepId: 'beginning',
