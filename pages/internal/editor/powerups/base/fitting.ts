@@ -23,7 +23,15 @@ function fitAll(): void {
   drawn.clear();
   for (const [component, size] of sizes) if (size) component.takeSize?.(size);
   for (const [component] of sizes) component.laidOut?.();
+  if (document.fonts.status === 'loading') for (const [component] of sizes) early.add(component);
 }
+
+/** Those that were measured while letters of theirs may still have been on their way. */
+const early = new Set<Fitted>();
+document.fonts.addEventListener('loadingdone', () => {
+  for (const component of early) if (component.ground.isConnected) fitSoon(component);
+  early.clear();
+});
 
 /**
  * Measures components that may be hidden. These need the same size as if they showed: one window may have drawn a component just

@@ -1,5 +1,6 @@
 import '#styles/index.css';
-import { expect, test } from 'vitest';
+import lateFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changes, mapForm, readMap, type TopicSeed } from '#contract/powerups/mind-map.ts';
 import { findNodeById } from '#contract/powerups/tree.ts';
@@ -160,4 +161,15 @@ test('two maps turn top-down at once, and back with one undo', async () => {
   expect([directions(), editor.selectedItems]).toEqual([['top', 'top'], []]);
   QZ_ChangeManager.execUndo();
   expect(directions()).toEqual(['center', 'center']);
+});
+
+test('the map is placed anew when its letters have come', async () => {
+  const { map } = await open();
+  document.fonts.add(new FontFace('Late', `url("${lateFont}")`));
+  const sheet = Object.assign(document.createElement('style'), { textContent: '.map-card { font-family: Late !important; }' });
+  document.head.append(sheet);
+  onTestFinished(() => sheet.remove());
+  map.change('settopic', { id: 'Bees', topic: 'Bees of the whole garden' });
+  await expect.poll(() => document.fonts.check('16px Late')).toBe(true);
+  await expect.poll(() => map.placed?.topics.get('Bees')?.width).toBe(map.nodeElement('Bees')?.offsetWidth);
 });
