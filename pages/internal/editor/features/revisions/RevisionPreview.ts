@@ -23,7 +23,7 @@ export class RevisionPreview {
   private masters: QZ_Page[] = [];
   private isComparing = false;
   /** What lies faded below: another revision, or the page as it is now. */
-  private compared: { readonly source: QZ_Revision | 'now'; page?: QZ_Page } | undefined;
+  private compared: { readonly source: QZ_Revision | 'now'; page?: QZ_Page | undefined } | undefined;
   private zoom: keyof typeof zooms = 'fit';
   private room = { width: innerWidth, height: innerHeight };
   private redraw = () => {};
@@ -46,6 +46,7 @@ export class RevisionPreview {
     await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body() });
     this.roomObserver.disconnect();
     for (const each of [this.shown, this.compared?.page, ...this.masters]) each?.remove();
+    this.compared = undefined;
   }
 
   private bar(dialog: Dialog<void>): unknown {
@@ -101,7 +102,7 @@ export class RevisionPreview {
       <ul class="qz-scroll revision-list">
         ${row('now', html`${icon('file')}<b>The page as it is now</b>`)}${others.map((other) => row(other, revisionLabel(other)))}
       </ul>
-      <p class="qz-quiet revision-note">Note: The selected revision will be appear faded below the current revision</p>
+      <p class="qz-quiet revision-note">What you select shows faded below this revision.</p>
     </aside>`;
   }
 
@@ -112,7 +113,10 @@ export class RevisionPreview {
     this.compared = compared;
     this.redraw();
     const page = source === 'now' ? revisions.editor.page : source && (await revisions.load(source));
-    if (page && compared) compared.page = await drawn(page);
+    const below = page ? await drawn(page) : undefined;
+    // The user may have chosen another one meanwhile, or closed the window.
+    if (compared && this.compared === compared) compared.page = below;
+    else below?.remove();
     this.redraw();
   }
 
