@@ -39,7 +39,8 @@ interface Listing {
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
   };
-  fetchDashboardData(): Promise<void>;
+  /** False where the list could not be had. */
+  fetchDashboardData(): Promise<boolean>;
   updateProjectCounts(): Promise<void>;
   getDashboardProjects(clear: boolean, atLeast?: number): Promise<void>;
   projectListScrollHandler(well: Element): void;

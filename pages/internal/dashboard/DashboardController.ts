@@ -42,22 +42,25 @@ export class DashboardController {
   }
 
   /** One request brings workspaces, counters and recent projects. A listing that stands already stays until the new one is there. */
-  async fetchDashboardData(): Promise<void> {
+  async fetchDashboardData(): Promise<boolean> {
     const { main } = this;
-    if (main.OFFLINE) return;
+    if (main.OFFLINE) return false;
     if (this.listing === 'failed') this.listing = 'loading';
     main.redraw();
     const ask = () => takeAsked('listing') ?? QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
     try {
       this.listDashboardData(await main.atelionController.changes.fetch(ask));
       this.listing = 'ready';
+      return true;
     } catch (error) {
-      if (!(await main.confirmSignIn())) return;
+      if (!(await main.confirmSignIn())) return false;
       const { message } = error as Error;
       this.refusal = message === incompleteReply ? '' : message;
       if (this.listing === 'loading') this.listing = 'failed';
+      return false;
+    } finally {
+      main.redraw();
     }
-    main.redraw();
   }
 
   /** The dashboard works without them. */

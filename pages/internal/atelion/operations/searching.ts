@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
-import { withItem } from '#subjects/workspaces/with-item.ts';
+import { tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 let timer = 0;
@@ -27,17 +27,16 @@ export const searchingOperations = {
   },
 
   async openLink({ kind, id, pageId }: MemberLink): Promise<void> {
-    const gone = (what: string) => notice(`This ${what} is no longer there, or not shared with you.`);
     if (kind === 'board')
       return withItem(
         id,
         (project) => this.projectController.openProject(project, pageId),
-        () => gone('board'),
+        () => notice('This board is no longer there, or not shared with you.'),
       );
     // It may have been shared a moment ago.
-    if (!this.getAtelion(id)) await this.main.dashboardController.fetchDashboardData();
+    const isListed = this.getAtelion(id) ? true : await this.main.dashboardController.fetchDashboardData();
     if (this.getAtelion(id)) await this.openAtelionHandler(id);
-    else gone('space');
+    else tellNoSpace(isListed);
   },
 
   async findProjects(text: string): Promise<void> {

@@ -3,6 +3,7 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { incompleteReply } from '#common/remote.ts';
+import { notice } from '#common/widgets/notice.ts';
 
 /** The item with this id, where the user can open it. Rejects where the service does not answer: then nobody knows. */
 export async function findItem(id: string): Promise<QZ_Project | undefined> {
@@ -22,3 +23,7 @@ export async function withItem(id: string, open: (item: QZ_Project) => unknown, 
   }
   await (item ? open(item) : gone());
 }
+
+/** Why a link leads to no space: an older list says nothing of what was shared a moment ago. */
+export const tellNoSpace = (isListed: boolean): void =>
+  notice(isListed ? 'This space is no longer there, or not shared with you.' : 'The spaces could not be listed. Try again.');

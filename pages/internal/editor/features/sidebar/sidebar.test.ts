@@ -57,6 +57,16 @@ test('who stays at the question whether to leave has made nothing and trashed no
   ]);
 });
 
+test('who follows a link to a space reads whether it is gone, or only nobody knows', async () => {
+  const { sidebar } = await openSidebar();
+  Object.assign(QZ_DerezManager, { getSpaceList: () => Promise.reject(new Error('Incomplete reply from server')) });
+  await sidebar.openSpaceAlert('plans');
+  await expect.element(page.getByText('The spaces could not be listed. Try again.').first()).toBeVisible();
+  Object.assign(QZ_DerezManager, { getSpaceList: async () => [] });
+  await sidebar.openSpaceAlert('plans');
+  await expect.element(page.getByText('This space is no longer there, or not shared with you.').first()).toBeVisible();
+});
+
 test('a live meeting has a row unless it is joined, dismissed, over or on the open board', async () => {
   const { sidebar } = await openSidebar();
   const meeting = (meetingId: string, more = {}) => ({ meetingId, projectid: meetingId, title: meetingId, state: 'started', ...more });

@@ -140,11 +140,11 @@ export class SourceEditor implements OpenSurface {
     this.view.dispatch({ changes: changesBetween(this.read(), text) });
   }
 
-  /** Puts a text in the place of what is selected, with the caret behind it. */
   type(text: string): void {
     this.insert(text);
   }
 
+  /** Puts a text in the place of what is selected, with the caret behind it. */
   insert(text: string): void {
     const { view } = this;
     view.dispatch(view.state.replaceSelection(text));

@@ -19,7 +19,7 @@ export async function openOutside(entry: OutsideEntry): Promise<void> {
   }
   if (projectType === 'powerup') return openPowerup(entry);
   if (projectType !== 'app') return notice(`“${title}” cannot be opened in this version.`);
-  const key = await mintKey().catch(() => '');
+  const key = await mintKey().catch(tellProblem);
   if (!key) return;
   qz_main.PUBLICID = key;
   await shell.openInSystemBrowser(Object.assign(new QZ_Project(), entry).appURL);

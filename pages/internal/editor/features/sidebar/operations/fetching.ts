@@ -45,15 +45,17 @@ export const fetchingOperations = {
     this.refreshSoon();
   },
 
-  async fetchSpaces(): Promise<void> {
+  /** False where the list stays as it was. */
+  async fetchSpaces(): Promise<boolean> {
     const spaces = await this.unlessChanged(QZ_DerezManager.getSpaceList(QZ_UserSession.getUser()));
-    if (!spaces) return;
+    if (!spaces) return false;
     this.state.spaces = spaces.filter(({ builtIn, privateSpace }) => !builtIn && !privateSpace).map(slimSpace);
     this.state.privateId = spaces.find(({ privateSpace }) => privateSpace)?.id ?? '';
     this.state.trashTitle = 'Trash';
     this.openHome();
     this.render();
     this.editor.redraw();
+    return true;
   },
 
   async fetchGroup(gid: string): Promise<void> {

@@ -5,7 +5,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
-import { withItem } from '#subjects/workspaces/with-item.ts';
+import { tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
@@ -119,8 +119,8 @@ export const openingOperations = {
   },
 
   async openSpaceAlert(spaceId: string): Promise<void> {
-    await this.fetchSpaces();
-    if (!this.listing.homeGroupOf(spaceId)) return notice('This space is no longer there, or not shared with you.');
+    const isListed = await this.fetchSpaces();
+    if (!this.listing.homeGroupOf(spaceId)) return tellNoSpace(isListed);
     const hasBoards = await this.openSpaceLink(spaceId);
     if (!this.bar.isLeaving && !this.isOpen()) this.setOpen(true);
     if (!hasBoards) notice('This space has no boards yet.');
