@@ -53,6 +53,13 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   expect(changeSync.mock.lastCall?.[0]).toMatchObject({ type: 'propSingle', propName: 'votesJson', propValue: poll.votesJson });
 });
 
+test('Tab leads from the question of a poll through its options to a new one', async () => {
+  const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
+  poll.beginWriting();
+  await userEvent.keyboard('Which cake?{Tab}Apple{Tab}Pear{Tab}Plum{Tab}Fig{Enter}');
+  await expect.poll(() => [poll.text, poll.pollDataJson]).toEqual(['Which cake?', '{"options":["Apple","Pear","Plum","Fig"]}']);
+});
+
 test('what somebody else writes in an option in the moment before Enter stays', async () => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
   await page.getByText('Option 1').dblClick();

@@ -151,6 +151,15 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     QZ_ChangeManager.addUndo({ obj: this, undoChange });
   }
 
+  /** To the field that adds a row. */
+  override writeOn(): boolean {
+    const field = this.element.querySelector<HTMLElement>('.widget-adding textarea');
+    if (!field || !this.canEdit) return false;
+    this.editor?.stopEditingText();
+    field.focus({ preventScroll: true });
+    return true;
+  }
+
   protected heading(aside: unknown = nothing, sign: unknown = nothing): TemplateResult {
     return html`<header class="widget-head">${sign}<div class="widget-title" dir="auto" data-words>${Reflect.get(this, 'text')}</div>${aside}</header>`;
   }

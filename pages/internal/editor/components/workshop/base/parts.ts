@@ -115,7 +115,7 @@ export const addingField = (label: string, write: (text: string) => void): Templ
   html`<div class="widget-adding">${icon('plus')}${writingField({ label, write })}</div>`;
 
 /** Which row of a widget's list the user is rewriting. */
-export class Rewriting<Key> {
+export class Rewriting<Key extends string | number> {
   private key: Key | undefined;
 
   constructor(private readonly widget: Widget) {}
@@ -128,11 +128,11 @@ export class Rewriting<Key> {
   }
 
   /** The text of a row. With `write` a double click turns it into a field, from which Tab leads to the `next`. */
-  text(key: Key, text: string, label: string, write: ((text: string) => void) | false, next?: Key): TemplateResult {
+  text(key: Key, text: string, label: string, write: ((text: string) => void) | false, next?: Key | (() => void)): TemplateResult {
     const draw = () => this.widget.renderNow();
     const end = () => this.key === key && this.open(undefined);
-    if (write && key === this.key)
-      return writingField({ label, write, changing: { text, draw, end, next: next === undefined ? undefined : () => this.open(next) } });
+    const goOn = next === undefined || typeof next === 'function' ? next : () => this.open(next);
+    if (write && key === this.key) return writingField({ label, write, changing: { text, draw, end, next: goOn } });
     return html`<span class="widget-text ${write ? 'is-control' : ''}" dir="auto" @dblclick=${write ? () => this.open(key) : nothing}>${text}</span>`;
   }
 }

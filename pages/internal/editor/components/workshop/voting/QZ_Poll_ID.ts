@@ -113,6 +113,13 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     return !this.startPoll;
   }
 
+  override writeOn(): boolean {
+    if (this.startPoll || this.options.length === 0) return super.writeOn();
+    this.editor?.stopEditingText();
+    this.rewriting.open(0);
+    return true;
+  }
+
   getStoreExportData(encodedData: unknown, storeTemplateID: string): string | null {
     return withStorePictures(encodedData, storeTemplateID);
   }
@@ -159,7 +166,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     const row = (option: Option, index: number) =>
       html`<li class="widget-row poll-option">
         ${grip('Reorder option')}${thumbnail(option)}
-        ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text), index + 1 < this.options.length ? index + 1 : undefined)}
+        ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text), index + 1 < this.options.length ? index + 1 : () => this.writeNext())}
         <span class="widget-actions">
           ${action('Edit option', 'pencil', () => this.rewriting.open(index))}
           ${getOptionImage(option) ? action('Remove picture or video', 'photo-off', () => this.removeOptionImage(index)) : action('Add picture or video', 'photo', () => this.pickImage(index))}
@@ -197,6 +204,12 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
         ${this.startPoll || showResults ? counted(total, 'vote') : 'Waiting for the owner to start'}
         ${hasOther ? html`<button class="widget-link" @click=${() => this.showScreen(showResults ? false : undefined)}>${other}</button>` : nothing}
       </footer>`;
+  }
+
+  /** Behind the last option. */
+  private writeNext(): void {
+    this.rewriting.open(undefined);
+    super.writeOn();
   }
 
   private async pickImage(index: number): Promise<void> {
