@@ -95,7 +95,8 @@ export const changes = {
     const shown = pageOf(document);
     if (!shown) designChanges.resizePage(document, shapeOf(w, h));
     const scene = pageOf(document) as DesignPage;
-    if (!shown) scene.dur = lengthOfScene({ vdur }, sceneDur(scene));
+    // An empty scene would stand still after its recording, or cut it off.
+    if (scene.els.length === 0 && (!shown || vdur > 0)) scene.dur = lengthOfScene({ vdur }, sceneDur(scene));
     const isApart = hasRecording(scene);
     if (isApart || scene.els.length === 0) {
       const clip = clipOf(recorded, { x: 0, y: 0, w: scene.w, h: scene.h });

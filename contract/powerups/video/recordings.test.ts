@@ -19,6 +19,12 @@ test('what is pasted onto a scene with a recording stays there, and each further
   expect(readVideo(document)).toEqual(document);
 });
 
+test('an empty scene plays as long as the recording that it gets', () => {
+  const document = video([]);
+  changes.addClip(document, { src: 'https://example.com/a.webm', dur: 7.25 });
+  expect(document.pages.map(({ dur }) => dur)).toEqual([7.3]);
+});
+
 test('a full video takes the others of what is added, and no recording', () => {
   const document = video([clip('first')]);
   while (changes.addPage(document));
