@@ -6,14 +6,37 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import { imageEditorId } from '#contract/artifact-library.ts';
-import { pasteTable } from '#editor/canvas/project/paste-table.ts';
+import { pasteTable, placeSheet, type SheetPlace } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { ImageController } from '#editor/features/images/ImageController.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-const isTable = ({ name }: File) => /\.[ct]sv$/i.test(name);
+const isTable = ({ name }: File) => /\.(?:[ct]sv|xls[xm])$/i.test(name);
+
+/** Makes spreadsheets of a table, one for each sheet that it has. False for a damaged file. */
+async function placeTable(editor: BoardController, file: File, at: SheetPlace): Promise<boolean> {
+  if (!/\.xls[xm]$/i.test(file.name)) await pasteTable(editor, await readTextFile(file), at);
+  else {
+    const { readWorkbook } = await import('#editor/powerups/spreadsheet/files/read-workbook.ts');
+    const sheets = await readWorkbook(file).catch(() => []);
+    if (sheets.length === 0) return false;
+    let next = at;
+    for (const sheet of sheets) {
+      await placeSheet(editor, sheet, next);
+      next = { x: at.x, y: belowSelected(editor, next.y), isBelow: true };
+    }
+  }
+  return true;
+}
+
+/** What comes next has room below what has just come. */
+function belowSelected({ selectedItems: [item] }: BoardController, otherwise: number): number {
+  if (!item) return otherwise;
+  const { y, height } = outerBox(item);
+  return y + height + 100;
+}
 
 /** `qz_main.imageController` of a board: it takes media too, and shows as a tab of the pill's libraries. */
 export class BoardImageController extends ImageController {
@@ -61,16 +84,14 @@ export class BoardImageController extends ImageController {
     kinds: readonly FileKind[] = ['file'],
     reach?: (image: QZ_Image, pointScale?: number) => Point,
   ): Promise<number> {
-    const tables = files.filter(isTable);
     const others = files.filter((file) => !isTable(file));
     let { y } = at;
-    for (const table of tables) {
-      await pasteTable(this.editor, await readTextFile(table), { x: at.x, y });
-      // What came with it stands below.
-      const [sheet] = this.editor.selectedItems;
-      if (sheet) y = outerBox(sheet).y + outerBox(sheet).height + 2 * this.dropOffset;
+    for (const table of files.filter(isTable)) {
+      if (await placeTable(this.editor, table, { x: at.x, y, isBelow: y !== at.y })) y = belowSelected(this.editor, y);
+      else others.push(table);
     }
-    return tables.length + (await super.handleEditorPageFileDrop(others, { x: at.x, y }, target, kinds, reach));
+    const placed = files.length - others.length;
+    return placed + (await super.handleEditorPageFileDrop(others, { x: at.x, y }, target, kinds, reach));
   }
 
   override showLibrary(): void {

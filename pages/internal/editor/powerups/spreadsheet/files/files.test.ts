@@ -1,4 +1,5 @@
 import * as fc from 'fast-check';
+import { strToU8, zipSync } from 'fflate';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
@@ -7,6 +8,7 @@ import { readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
 import { Calculation } from '../formulas/Calculation.ts';
 import { textOf } from '../formulas/values.ts';
 import { buildCSV } from './csv.ts';
+import { readWorkbook } from './read-workbook.ts';
 import { writeWorkbook } from './workbook.ts';
 import { writeFormula } from './write-formula.ts';
 
@@ -22,6 +24,28 @@ test('a CSV text begins at A1 and has the texts of formulas, or what they come t
   expect(buildCSV(data, formulas)).toBe('0," ""q""\n"\n"=A1+""x,y""",\n');
   expect(buildCSV(data, formulas, () => '7')).toBe('0," ""q""\n"\n7,\n');
   expect(buildCSV({}, {})).toBe('');
+});
+
+test('a workbook comes back as it went, and formulas that it stores once for many cells stand in each', async () => {
+  const data = { A1: 'Item', B1: 'Price', A2: 'Täfel & <Co>', B2: '1.5', B3: '=SUM(B2:B2)*2', C2: '2026-03-14', D2: '007' };
+  const cellFormats = { B2: 'currency', C2: 'date' } as const;
+  const cellFormatOptions = { B2: { currency: 'EUR', decimals: 2 }, C2: { format: 'YYYY-MM-DD' } };
+  const sheet = readSheet({ data, cellFormats, cellFormatOptions, formatting: { A1: { fontWeight: 'bold' } } });
+  expect(await readWorkbook(await writeWorkbook(sheet, () => 3))).toMatchObject([
+    { data, cellFormats, cellFormatOptions, formatting: { A1: { fontWeight: 'bold' } } },
+  ]);
+
+  const cells = `<c r="A1"><f t="shared" si="0" ref="A1:A2">B1*$C$1</f><v>6</v></c><c r="A2"><f t="shared" si="0"/><v>8</v></c>
+    <c r="B1"><f>Other!A1</f><v>2</v></c><c r="B2" t="s"><v>0</v></c>`;
+  const file = zipSync({
+    'xl/workbook.xml': strToU8('<workbook xmlns:r="r"><sheets><sheet name="One" r:id="a"/></sheets></workbook>'),
+    'xl/_rels/workbook.xml.rels': strToU8('<Relationships><Relationship Id="a" Target="worksheets/one.xml"/></Relationships>'),
+    'xl/sharedStrings.xml': strToU8('<sst><si><r><t>Two </t></r><r><t>words</t></r></si></sst>'),
+    'xl/worksheets/one.xml': strToU8(`<worksheet><sheetData>${cells}</sheetData></worksheet>`),
+  });
+  const [read] = await readWorkbook(new Blob([file as BlobPart]));
+  expect(read?.data).toEqual({ A1: '=B1*$C$1', A2: '=B2*$C$1', B1: '2', B2: 'Two words' });
+  await expect(readWorkbook(new Blob(['broken']))).rejects.toThrow();
 });
 
 test.each([
