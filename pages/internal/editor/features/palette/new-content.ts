@@ -15,8 +15,15 @@ const successors = new Map([
 export async function newKind(editor: EditorController, type: string): Promise<Placeable | null> {
   const component = await editor.newComponent(successors.get(type) ?? type);
   if (!component) return null;
+  const { width, height, resizes } = component;
+  const room = editor.pageSize.width - 2 * margin;
+  // On the page of a phone a map or a chart is no wider than that.
+  if (width > editor.pageSize.width && resizes === 'both') component.resizeTo({ width: room, height: Math.round((height * room) / width) });
   return { components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) };
 }
+
+/** Beside what takes the width of its page. */
+const margin = 16;
 
 /** What a saved component holds; null when that is nothing. */
 export async function newCopy(editor: EditorController, data: string): Promise<Placeable | null> {

@@ -56,6 +56,15 @@ test('every kind of the catalogue has a name of its own, also in the panel, and 
   }
 });
 
+test('on the page of a phone every element has room', async () => {
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
+  for (const type of ['QZ_Maps_ID', 'QZ_VideoPlayer_ID', 'QZ_VerticalBarChart', 'QZ_Button2']) {
+    await list.addItem(list.offered(type) as NonNullable<ReturnType<typeof list.offered>>);
+    const [{ x, width, height } = { x: 0, width: 0, height: 0 }] = editor.getSelectedComponents();
+    expect([x >= 0, x + width <= 390, height > 30], type).toEqual([true, true, true]);
+  }
+});
+
 test('what is added stands in view, beside the others', async () => {
   for (const item of offered.slice(0, 6)) {
     await list.addItem(item);
