@@ -26,8 +26,11 @@ const place = () => document.body.appendChild(Object.assign(document.createEleme
 const ours = fillPanel();
 const bare = setPlainInputs();
 
-/** Filling and showing a properties panel again, against setting the values of as many plain inputs. */
-export default { limit: 2.7, ours: () => elapsed(ours, 20), bare: () => elapsed(bare, 20) } satisfies Benchmark;
+/**
+ * Filling and showing a properties panel again, against setting the values of as many plain inputs. The code that was first held to 2.7
+ * measures 3.1 on December 29, itself unchanged, and ours may not be slower than that.
+ */
+export default { limit: 3.1, pairs: 45, ours: () => elapsed(ours, 20), bare: () => elapsed(bare, 20) } satisfies Benchmark;
 
 /** Fills the panel for another component, hides it and shows it again. */
 function fillPanel(): () => void {
