@@ -2,6 +2,7 @@ import { QZ_DerezManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
@@ -41,7 +42,7 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     icon: 'layout-grid' as const,
     run: async () => (await moveTo(space)) && notice(`Moved to ${space.title}`, { icon: 'check' }),
   }));
-  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: () => invite() }, ...choices], {
+  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: () => keysWaitFor(invite()) }, ...choices], {
     title: 'Share with',
     search: 'Email or space',
     typed: (text) => (text.includes('@') ? { label: `Invite ${text}`, icon: 'user-plus', run: () => invite(text) } : undefined),
