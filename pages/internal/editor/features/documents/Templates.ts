@@ -32,7 +32,8 @@ export class Templates {
   private readonly contents = new Map<string, Content>();
   private currentId = '';
   private search = '';
-  private problem = '';
+  /** Why there is none, by the id of a template. */
+  private readonly problems = new Map<string, string>();
   /** What the AI was last asked for. */
   private prompt = '';
   private dialog: Dialog<void> | undefined;
@@ -104,23 +105,26 @@ export class Templates {
       const { data } = await source.aiToolSync({ prompt, templategen: true }, 'gendoc', job.signal);
       this.contents.set(written, this.read(String(data?.generatedDoc)));
     } catch (error) {
-      if (!job.signal.aborted) this.problem = problemText(error);
+      if (!job.signal.aborted) this.problems.set(written, problemText(error));
     }
     this.dialog?.redraw();
   }
 
   /** Without an id, the first. The list and each template are fetched once. */
-  private async show(id?: string): Promise<void> {
-    this.currentId = id ?? '';
-    this.problem = '';
+  private async show(id = ''): Promise<void> {
+    this.currentId = id;
+    this.problems.delete(id);
     this.dialog?.redraw();
+    let asked = id;
     try {
       this.templateCollection ??= await QZ_ProjectManager.listAllDocTemplates();
-      const template = this.templateCollection.find((each) => each.id === id) ?? this.templateCollection[0];
-      if (id !== written) this.currentId = template?.id ?? '';
-      if (template && id !== written && !this.contents.has(template.id)) this.contents.set(template.id, await this.fetch(template));
+      const template = id === written ? undefined : (this.templateCollection.find((each) => each.id === id) ?? this.templateCollection[0]);
+      asked = template?.id ?? id;
+      if (this.currentId === id) this.currentId = asked;
+      this.dialog?.redraw();
+      if (template && !this.contents.has(asked)) this.contents.set(asked, await this.fetch(template));
     } catch (error) {
-      this.problem = problemText(error);
+      this.problems.set(asked, problemText(error));
     }
     this.dialog?.redraw();
   }
@@ -163,14 +167,15 @@ export class Templates {
       html`<button class="qz-entry" aria-pressed=${id === this.currentId} @click=${() => this.show(id)}>
         <span><b class="qz-clip">${title}</b><span class="qz-quiet qz-clip">${tags}</span></span>
       </button>`;
-    const preview = this.contents.get(this.currentId)?.preview ?? (this.templateCollection?.length === 0 ? nothing : skeleton(6));
+    const waiting = this.templateCollection?.length === 0 ? nothing : skeleton(6);
+    const preview = this.contents.get(this.currentId)?.preview ?? this.problems.get(this.currentId) ?? waiting;
     return html`<div class="doc-templates">
       <div>
         ${searchField('Search templates', { value: this.search, write })}
         ${this.prompt ? row({ id: written, title: this.prompt, tags: 'Written by AI' }) : nothing}
         <div class="qz-scroll">${found?.length === 0 ? html`<p class="qz-quiet">No template found.</p>` : found?.map(row)}</div>
       </div>
-      <div class="qz-scroll doc-text" tabindex="0" role="document" aria-label="Preview">${this.problem || preview}</div>
+      <div class="qz-scroll doc-text" tabindex="0" role="document" aria-label="Preview">${preview}</div>
     </div>`;
   }
 }

@@ -1,6 +1,7 @@
 import '../../components/base/kinds.ts';
 import { getSchema } from '@tiptap/core';
 import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { shell } from '#common/shell.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { mergeOps } from '#common/utils/merge-ops.ts';
@@ -83,6 +84,28 @@ test('a burst of typing is saved once, compressed; what a co-editor saved before
   const saves = calls.filter(([name]) => name === 'saveDocs').map((call) => call[3] as { version: number; compressedData: string });
   expect(saves).toMatchObject([{ version: 1, data: '' }, { version: 2 }]);
   expect(readDocument(await textOf(saves[1] ?? {})).ops).toEqual([{ insert: 'Ünï Start\nmiddle\ntheirs\n' }]);
+});
+
+test('a template that comes to nothing leaves the preview of the one that shows by then', async () => {
+  let fail = (_reason: Error) => {};
+  const damaged = new Promise((_, reject) => {
+    fail = reject;
+  });
+  const minutes = { data: writeDocument({}, [{ insert: 'Who was there\n' }], '') };
+  fakeService({
+    listAllDocTemplates: () => ['Brief', 'Minutes'].map((title) => ({ id: title, title, tags: '' })),
+    getDocTemplate: ({ id }: { id: string }) => (id === 'Brief' ? damaged : minutes),
+  });
+  const docs = await openDocs();
+  void docs.templates.open('Brief');
+  await page.getByRole('button', { name: 'Minutes' }).click();
+  const preview = page.getByRole('document', { name: 'Preview' });
+  await expect.element(preview).toHaveTextContent('Who was there');
+  fail(new Error('Gone'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await expect.element(preview).toHaveTextContent('Who was there');
+  await page.getByRole('button', { name: 'Brief' }).click();
+  await expect.element(preview).toHaveTextContent('The service did not answer.');
 });
 
 test('a stored link or picture runs nothing, and a document that cannot be read cannot be written over', async () => {
