@@ -54,19 +54,18 @@ export class ThemesPanel {
   }
 
   private async load(): Promise<void> {
-    if (this.engine || this.isLoading) return;
+    const { stage } = this.design;
+    if (!stage || this.engine || this.isLoading) return;
     this.isLoading = true;
     try {
       this.engine = await import('./engine.ts');
-      document.fonts.addEventListener('loadingdone', () => this.design.stage?.redraw(), {
-        signal: this.design.stage?.lifetime as AbortSignal,
-      });
+      document.fonts.addEventListener('loadingdone', () => stage.redraw(), { signal: stage.lifetime });
     } catch (error) {
       console.warn(error);
       this.hasFailed = true;
     }
     this.isLoading = false;
-    this.design.stage?.redraw();
+    stage.redraw();
   }
 
   private content(): unknown {
