@@ -76,7 +76,7 @@ export class Application {
     this.open(boot.launch);
     const { release, qzota } = shell.bridge.values;
     const mismatch = await this.services.compareVersions(qzota.codeVersion ?? release.version);
-    if (mismatch) await this.tellUser(mismatch);
+    if (mismatch) void this.tellUser(mismatch);
   }
 
   /** Takes over a launch; false while the application ends. */

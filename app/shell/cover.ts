@@ -2,7 +2,8 @@ import type { AppWindow } from './app-window.ts';
 
 /** Dims a window, and keeps mouse and keyboard from its page, while a question of its own is open. */
 export async function whileCovered<Result>(window: AppWindow | undefined, ask: () => Promise<Result>): Promise<Result> {
-  await window?.evaluate(cover);
+  // Its page may still be on its way, as when the application starts.
+  await window?.whenTrue(cover);
   try {
     return await ask();
   } finally {
@@ -20,7 +21,7 @@ export async function keepInFront(dialog: AppWindow, covered: AppWindow): Promis
 }
 
 /** The browser could ignore the page's input, but then the page would not hear either that its window has come to the front. */
-const cover = `{
+const cover = `location.protocol !== 'about:' && (() => {
   const cover = Object.assign(document.createElement('dialog'), { closedBy: 'none', ariaLabel: 'Waiting for your answer' });
   cover.dataset.cover = '';
   cover.style.cssText = 'inset: 0; margin: 0; width: 100%; height: 100%; max-width: none; max-height: none; border: 0; outline: 0; background: #0003';
@@ -28,7 +29,8 @@ const cover = `{
   cover.addEventListener('close', () => cover.remove());
   document.documentElement.append(cover);
   cover.showModal();
-}`;
+  return true;
+})()`;
 
 const whenUsed = `new Promise((resolve) => {
   const waiting = new AbortController();
