@@ -45,3 +45,8 @@ test('hosts that are set apart keep their form, and the others follow them', () 
     'https://quazel.example/',
   ]);
 });
+
+test('the harmless error of the rich-text editor stays out of the console, others do not', () => {
+  const reaches = (message: string) => dispatchEvent(new ErrorEvent('error', { message, cancelable: true }));
+  expect([reaches('Uncaught TypeError: onBeforeCommand'), reaches('other')]).toEqual([false, true]);
+});

@@ -50,3 +50,8 @@ const at = (host: ServiceHost, path: string) => hosts()[host] ?? QZ_Global.serve
 
 /** A companion application runs in a web server of its own beside a local service. */
 const companion = (local: string, host: ServiceHost, path = `${host}/`) => (isLocal() ? `http://localhost:8080/${local}/` : at(host, path));
+
+// The rich-text editor raises this error although its command succeeds.
+addEventListener('error', (event) => {
+  if (event.message.includes('onBeforeCommand')) event.preventDefault();
+});

@@ -102,7 +102,7 @@ export class RevisionPreview {
       <ul class="qz-scroll revision-list">
         ${row('now', html`${icon('file')}<b>The page as it is now</b>`)}${others.map((other) => row(other, revisionLabel(other)))}
       </ul>
-      <p class="qz-quiet revision-note">What you select shows faded below this revision.</p>
+      <p class="qz-quiet revision-note">Note: The selected revision will be appear faded below the current revision</p>
     </aside>`;
   }
 
