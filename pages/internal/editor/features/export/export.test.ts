@@ -161,11 +161,11 @@ test('a download is named after project and page, runs once at a time, and saves
 test('a link ends where its section cuts it off', async () => {
   const link = '<settings><property name="link" type="String">onclick:--:web:--:example.com</property></settings>';
   const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="300" h="300"></component>';
-  const box = `<component type="QZ_Rectangle2" eid="r" cid="r" x="260" y="100" w="100" h="50">${link}</component>`;
+  const box = `<component type="QZ_Rectangle2" eid="r" cid="r" x="240" y="100" w="100" h="50">${link}</component>`;
   const { editor } = await open([entry('a')]);
   const layers = [`<component type="Page"><children>${section}${box}</children></component>`];
   const stage = new Stage(editor, { layers, area: { x: 0, y: 0, width: 400, height: 400 } });
-  expect((await stage.show(document.body)).hotspots).toMatchObject([{ box: { x: 260, width: 40, height: 50 } }]);
+  expect((await stage.show(document.body)).hotspots).toMatchObject([{ box: { x: 240, width: 60, height: 50 } }]);
   stage.remove();
 });
 
