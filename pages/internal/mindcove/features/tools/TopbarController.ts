@@ -1,8 +1,10 @@
-import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import './tools.css';
 import { render } from 'lit';
 import { closePopovers, openPopover } from '#common/widgets/popover.ts';
 import { type Placeable, startPlacing } from '#editor/canvas/input/start-placing.ts';
+import { boxAround, outerBox } from '#editor/model/box-around.ts';
+import { isPresent, type Owner } from '#editor/model/PropertyStore.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { runGesture } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
@@ -30,6 +32,8 @@ const neverRecent = new Set([
 export class TopbarController {
   /** The kinds that were added last, the newest first. */
   recentComp: readonly string[] = [];
+  /** What was selected when the open menu put that away. */
+  private chosen: readonly Owner[] = [];
   private readonly addAnything = new AddAnything(this);
   readonly assets = new Assets(this);
 
@@ -39,6 +43,7 @@ export class TopbarController {
     const button = document.getElementById(menu);
     if (!button || !this.editor.rights.mayAdd) return;
     const wasOpen = button.ariaExpanded === 'true';
+    this.chosen = this.editor.selectedItems;
     this.editor.makeWayForTool();
     // By its own button it adds to the board, whatever a tile has asked for.
     if (menu === 'qzAddAnythingBtn' && !isForTile) {
@@ -78,6 +83,19 @@ export class TopbarController {
       then?.(component);
     };
     await this.editor.addIdeaComp(type, show, values);
+  }
+
+  /** A section comes around the things that were selected. One alone is what was made last, and not meant. */
+  async addFrame(type: string): Promise<void> {
+    const { editor } = this;
+    const items = this.chosen.filter(isPresent);
+    this.add2RecentComp(type);
+    if (type !== 'QZ_Section' || items.length < 2 || !editor.isEditing) return this.add(type);
+    const { x, y, width, height } = boxAround(items.map(outerBox));
+    const [margin, heading] = [24, 44];
+    const esize = { width: width + 2 * margin, height: height + heading + 2 * margin };
+    editor.makeWayForTool();
+    await editor.invokeComponent(type, 'new', x - margin, y - heading - margin, { values: { esize } });
   }
 
   /** The next click on the board places one, and the next drag draws it; in play mode it comes into the view. */

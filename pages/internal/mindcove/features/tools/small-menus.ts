@@ -73,4 +73,4 @@ export function shapesMenu(topbar: TopbarController): unknown {
     ${editor.isEditing ? html`<button class="qz-row board-connect" @click=${connect}>${icon('route')}Connect two shapes</button>` : ''}`;
 }
 
-export const framesMenu = (topbar: TopbarController): unknown => cards(topbar, offeredComps('frames'));
+export const framesMenu = (topbar: TopbarController): unknown => cards(topbar, offeredComps('frames'), (type) => topbar.addFrame(type));

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Section } from '#editor/components/sections/QZ_Section.ts';
 import { searchItems } from '#editor/features/palette/search-items.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
@@ -73,6 +74,18 @@ test.each([
   ['flyer', 'QZ_Design_ID'],
   ['word', 'QZ_Document_ID'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
+
+test('a section comes around what is selected, in one step', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 200, 10));
+  editor.selectAll();
+  await press('Frames');
+  await press('Section');
+  await expect.poll(() => kinds()?.[0]).toBe('QZ_Section');
+  const [section] = page.childComponents.data as [QZ_Section];
+  expect(section.children.map(({ eid }) => eid)).toEqual(['a', 'b']);
+  QZ_ChangeManager.execUndo();
+  expect(kinds()).toEqual(['QZ_Note2', 'QZ_Note2']);
+});
 
 test('the timer is found among what one adds', async () => {
   await openTestBoard();
