@@ -38,6 +38,7 @@ export const QZ_Global = {
   pairloomURL: (): string => companion('Quazel-Pairloom', 'pairloom'),
   glossmarkURL: (): string => companion('Quazel-Glossmark', 'glossmark'),
 
+  /** @public */
   adminAllow: (): boolean => QZ_UserSession.isSignedIn() && storeAdministrators.includes(QZ_UserSession.getUser().username),
 };
 
@@ -51,7 +52,7 @@ const at = (host: ServiceHost, path: string) => hosts()[host] ?? QZ_Global.serve
 /** A companion application runs in a web server of its own beside a local service. */
 const companion = (local: string, host: ServiceHost, path = `${host}/`) => (isLocal() ? `http://localhost:8080/${local}/` : at(host, path));
 
-// The rich-text editor raises this error although its command succeeds.
+// A rich-text editor that others bring into the page raises this error although its command succeeds.
 addEventListener('error', (event) => {
   if (event.message.includes('onBeforeCommand')) event.preventDefault();
 });

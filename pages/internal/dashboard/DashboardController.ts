@@ -27,7 +27,7 @@ export class DashboardController {
   offersTour = false;
   gallery?: TemplateGallery;
   userOption?: UserOptions;
-  /** The user's answers to the first questions, once given. */
+  /** The user's answers to the first questions, once given. @public */
   userOnboard?: UserOnboard | null;
   readonly projectController: ProjectController;
   readonly alertController: AlertController;

@@ -8,6 +8,7 @@ import { type Tour, type TourStep, tourData } from './tours.ts';
 
 /** Walks the user through the page, and only when they ask for it. */
 export class ProductTourController {
+  /** The last that was begun. @public */
   currentTour?: Tour;
   /** What became of each tour, by its id. */
   tourPreference: Record<string, 'skipped' | 'completed'> = {};

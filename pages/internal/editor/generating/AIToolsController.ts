@@ -29,7 +29,7 @@ const settlingTime = 500;
 
 /** Brings onto the page what the AI has made. `aiTools` answers the one of an editor. */
 export class AIToolsController {
-  /** Several things are being made, which come onto the page together. */
+  /** Several things are being made, which come onto the page together. @public */
   _multiBoardMode = false;
   private lastImported: QZ_Component | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;

@@ -22,7 +22,7 @@ export class QZ_DashboardRTCController extends NoticeChannel {
 
   /** About an item of a workspace. */
   readonly atelionProjectSync = this.atelionSync;
-  /** About a design file. */
+  /** About a design file. @public */
   readonly spaceFileSync = this.atelionSync;
 
   /** About the members of a workspace, or of one project outside of them. */

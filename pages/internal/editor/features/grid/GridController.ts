@@ -16,6 +16,7 @@ export class GridController {
   /** The step of snapping to the grid, in page units. */
   snapPos = 5;
   backgroundColor = white;
+  /** @public */
   backgroundColorGlobal = white;
   /** The colour that comes back when the pages are no longer transparent. */
   backgroundColorGlobalTransparent = white;

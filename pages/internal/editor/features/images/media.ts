@@ -21,6 +21,7 @@ const downloadCard = 'QZ_DownloadFile_ID';
 
 /** The files of the library that are no pictures, and the components that have one. */
 export const mediaOperations = {
+  /** @public */
   getFileURL: pictureAddress,
 
   /** Lets the user choose one file, and stores it. */

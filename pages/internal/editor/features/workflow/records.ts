@@ -24,6 +24,7 @@ export class QZ_WorkflowBoard {
   sortDate = 0;
   color = '#cccccc';
   workflowItemList: QZ_WorkflowItem[] = [];
+  /** @public */
   delBoardPerm = false;
 
   cast({ id = '', name = '', clientid = '', projectId = '', sortDate = 0, workflowItemList }: Partial<WorkflowBoardRecord>): this {

@@ -35,6 +35,7 @@ export class QZ_Node {
   modifier = 0;
   /** On its level, also across subtrees. */
   leftNeighbor: QZ_Node | null = null;
+  /** @public */
   rightNeighbor: QZ_Node | null = null;
 
   getChildrenCount(): number {
