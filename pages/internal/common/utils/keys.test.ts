@@ -96,6 +96,16 @@ test('what is typed right after the field has opened comes behind what has waite
   load(false);
 });
 
+test('a field that is there before all has loaded gets at once what has waited', async () => {
+  openPage();
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('Ada');
+  document.body.insertAdjacentHTML('beforeend', '<input>');
+  document.querySelector('input')?.focus();
+  await expect.poll(() => document.querySelector('input')?.value, { timeout: 1000 }).toBe('Ada');
+  load(false);
+});
+
 test('where nothing opens, the keys come to the page, in their order', async () => {
   openPage();
   await userEvent.click(document.querySelector('main > button') as Element);

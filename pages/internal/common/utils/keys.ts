@@ -23,6 +23,9 @@ export function startKeys(lifetime: AbortSignal): void {
   // Two listeners: between them, new fields take the focus that they ask for in a microtask.
   window.addEventListener('keydown', catchUp, options);
   window.addEventListener('keydown', handOver, options);
+  // The field that they wait for may come long before all that has opened it is done.
+  const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
+  window.addEventListener('focusin', () => setTimeout(giveToField), options);
 }
 
 const kept: KeyboardEvent[] = [];
