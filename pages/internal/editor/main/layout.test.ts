@@ -104,6 +104,9 @@ test('keys open the panels; what is placed from the search is moved by the arrow
   const { editor } = await openWindow('');
   await userEvent.keyboard('{Control>}3{/Control}');
   await expect.element(screen.getByRole('tree', { name: 'Pages' })).toBeVisible();
+  await userEvent.tab();
+  await userEvent.tab();
+  await expect.element(screen.getByRole('tree', { name: 'Pages' })).toHaveFocus();
   await userEvent.keyboard('{Control>}k{/Control}');
   await expect.element(screen.getByRole('searchbox', { name: 'Search elements' })).toHaveFocus();
   await userEvent.keyboard('rhomb{Enter}');

@@ -64,7 +64,7 @@ export const keyboardOperations = {
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
     const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type, undefined, {}, true)]);
-    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => this.openNavBar(id)]] : []));
+    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => this.openPanelByKey(id)]] : []));
     return {
       ...canvasKeys,
       editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) },
