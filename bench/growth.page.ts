@@ -1,5 +1,6 @@
 import { type Benchmark, elapsed } from './benchmark.ts';
-import { openEditor, painted, storedPage } from './support/editor.ts';
+import { openEditor, painted } from './support/editor.ts';
+import { storedPage } from './support/stored-page.ts';
 
 const editor = await openEditor();
 

@@ -2,6 +2,7 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Benchmark } from './benchmark.ts';
+import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startProgram } from './support/start-program.ts';
 
 const { page, service, end } = await startProgram();
@@ -16,7 +17,7 @@ const board = {
 };
 for (let index = 0; index < 2000; index++) await projects.create(user, { ...board, id: `board${index}`, title: `Board ${index}` });
 await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
-await page.addInitScript(noteTasks);
+await noteLongTasks(page);
 
 /** The longest time for which the window stands still while it opens beside 2,000 boards and is searched, against the 100 ms that people notice. */
 export default {
@@ -33,18 +34,8 @@ export default {
     await page.waitForFunction(() => document.querySelector('.qzWSItem')?.textContent?.includes('Board 15'));
     await search.fill('');
     await page.waitForTimeout(300);
-    return page.evaluate(() => Reflect.get(globalThis, 'longestTask'));
+    return longestTask(page);
   },
-  bare: async () => 100,
+  bare: noticed,
   tearDown: end,
 } satisfies Benchmark;
-
-/** The browser tells of tasks of 50 ms and more. */
-function noteTasks(): void {
-  Object.assign(globalThis, { longestTask: 0 });
-  const note = (list: PerformanceObserverEntryList) => {
-    const longest = Math.max(Reflect.get(globalThis, 'longestTask'), ...list.getEntries().map(({ duration }) => duration));
-    Object.assign(globalThis, { longestTask: longest });
-  };
-  new PerformanceObserver(note).observe({ type: 'longtask', buffered: true });
-}

@@ -2,7 +2,8 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { EditorWindow } from '#editor/window/EditorWindow.ts';
 import '#editor/window/editor.css';
-import { painted, storedPage } from './editor.ts';
+import { painted } from './editor.ts';
+import { storedPage } from './stored-page.ts';
 
 const steps = 60;
 

@@ -1,0 +1,39 @@
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { Benchmark } from './benchmark.ts';
+import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { startProgram } from './support/start-program.ts';
+import { storedPage } from './support/stored-page.ts';
+
+const { page, service, end } = await startProgram();
+const user = await service.signUp('ada@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const pages = Array.from({ length: 200 }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
+const data = `<qzproject>${pages.map(({ eid, name }) => `<page eid="${eid}" pageName="${name}"></page>`).join('')}</qzproject>`;
+await projects.create(user, { id: 'pages', title: 'Pages', projectType: 'uidrawing', drawingType: 'wireframe', data });
+for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(60) });
+await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
+await noteLongTasks(page);
+
+/** The longest time for which the window stands still while a project of 200 pages opens and its pages are searched, in the panel and among their pictures. */
+export default {
+  limit: 1,
+  pairs: 5,
+  async ours() {
+    const key = crypto.randomUUID();
+    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+    await page.goto(new URL(`/editor.html?project=pages&company=${user.company}&publicid=${key}`, page.url()).href);
+    await page.locator('#qzNavPagesBtn').click();
+    const search = page.getByPlaceholder('Search pages');
+    await search.pressSequentially('Page 15', { delay: 50 });
+    await search.fill('');
+    await page.getByText('All pages', { exact: true }).click();
+    const among = page.getByRole('dialog').getByRole('searchbox');
+    await among.pressSequentially('Page 15', { delay: 50 });
+    await among.fill('');
+    await page.waitForTimeout(500);
+    return longestTask(page);
+  },
+  bare: noticed,
+  tearDown: end,
+} satisfies Benchmark;

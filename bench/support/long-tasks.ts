@@ -1,0 +1,19 @@
+import type { Page } from 'playwright';
+
+/** What people notice, in milliseconds. */
+export const noticed = async (): Promise<number> => 100;
+
+/** From now on each page of the window notes for how long it stood still at most. */
+export const noteLongTasks = (page: Page): Promise<unknown> => page.addInitScript(noteTasks);
+
+export const longestTask = (page: Page): Promise<number> => page.evaluate(() => Reflect.get(globalThis, 'longestTask'));
+
+/** The browser tells of tasks of 50 ms and more. */
+function noteTasks(): void {
+  Object.assign(globalThis, { longestTask: 0 });
+  const note = (list: PerformanceObserverEntryList) => {
+    const longest = Math.max(Reflect.get(globalThis, 'longestTask'), ...list.getEntries().map(({ duration }) => duration));
+    Object.assign(globalThis, { longestTask: longest });
+  };
+  new PerformanceObserver(note).observe({ type: 'longtask', buffered: true });
+}
