@@ -9,7 +9,7 @@ const notes = Array.from({ length: count }, (_, index) =>
 const { editor, page } = await openTestBoard(notes.join(''));
 
 /** Dragging 300 notes that lie beyond the first 10,000 units of their board, against the same notes within them. */
-export default { limit: 1.5, pairs: 5, ours: () => dragAt(20_000), bare: () => dragAt(0) } satisfies Benchmark;
+export default { limit: 1.3, pairs: 5, ours: () => dragAt(20_000), bare: () => dragAt(0) } satisfies Benchmark;
 
 async function dragAt(place: number): Promise<number> {
   const way = place - Math.min(...page.childComponents.data.map(({ x }) => x));

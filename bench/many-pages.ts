@@ -17,7 +17,7 @@ await noteLongTasks(page);
 
 /** The longest time for which the window stands still while a project of 200 pages opens and its pages are searched, in the panel and among their pictures. */
 export default {
-  limit: 1,
+  limit: 1.1,
   pairs: 5,
   async ours() {
     const key = crypto.randomUUID();

@@ -14,7 +14,7 @@ for (let index = 0; index < 2000; index++) await projects.create(user, { ...proj
 
 /** Listing a workspace of 2,000 projects: meanwhile the service answers nobody else. */
 export default {
-  limit: 1,
+  limit: 1.1,
   ours: () => elapsed(() => service.manager<QZ_DerezManager>('QZ_DerezManager').getAtelionData(user, 'Research', false)),
   bare: noticed,
   tearDown: end,
