@@ -6,7 +6,7 @@ import { findLeftDrafts } from './files/left-drafts.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
-import { findFirstPage } from './login/login.ts';
+import { findFirstPage, signedInUser } from './login/login.ts';
 import { readStoredLogin } from './login/stored-login.ts';
 import { operate } from './operations/operations.ts';
 import { finishPictures } from './operations/pictures.ts';
@@ -37,6 +37,7 @@ export class Application {
     browser: FirstBrowser,
   ) {
     this.shell = new Shell(browser, operate);
+    this.shell.bridge.findUser = () => signedInUser;
     const share = (url: string) => {
       const given = settings.serviceUrl ? { hosts: settings.serviceHosts } : { isTeams: teamService !== '' };
       this.shell.bridge.share('service', { url, ...given });

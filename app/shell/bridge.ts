@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { ToMain, ToPage } from '#contract/main/bridge.ts';
+import type { SignedInUser } from '#contract/main/login.ts';
 import type { MainMessages } from '#contract/main/main-messages.ts';
 import { initialSharedValues, type SharedValues } from '#contract/main/shared-values.ts';
 import { refusal } from './guard.ts';
@@ -13,6 +14,8 @@ export type Operate = (windowId: string, operation: string, given: unknown[]) =>
 export class Bridge {
   /** Read freely, write by `share`. */
   readonly values: Readonly<SharedValues> = structuredClone(initialSharedValues);
+  /** Who is signed in, for pages that begin. */
+  findUser = (): SignedInUser | undefined => undefined;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 30 });
   private readonly windowOf = new Map<WebSocket, string>();
 
@@ -24,7 +27,7 @@ export class Bridge {
 
   /** Gives the pages of this server the shared values, and takes the sockets that they open. */
   attachTo(server: PageServer): void {
-    server.snapshot = () => ({ values: this.values });
+    server.snapshot = (isFrame) => ({ values: this.values, user: isFrame ? undefined : this.findUser() });
     server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
       socket.on('error', ignoreHangUp);
       const [path, query] = (request.url ?? '').split('?');

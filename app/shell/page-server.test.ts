@@ -4,8 +4,10 @@ import { get, type OutgoingHttpHeaders } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import type { SignedInUser } from '#contract/main/login.ts';
 import { Bridge } from './bridge.ts';
 import { PageServer } from './page-server.ts';
 
@@ -21,6 +23,7 @@ beforeAll(async () => {
     (key) => (key === 'known' ? 'first' : undefined),
   );
   server = new PageServer(folder);
+  bridge.findUser = () => ({ username: 'ada', password: 'credential' }) as SignedInUser;
   bridge.attachTo(server);
   await server.listen();
   port = server.port;
@@ -50,6 +53,18 @@ test.each(strangers)('$who gets neither a page nor the bridge', async ({ headers
 test('our own page gets both', async () => {
   expect(await load('/page.html', ours())).toBe(200);
   expect(await speak(ours())).toBe('openWindow is done');
+});
+
+test.each([
+  { dest: 'document', isTold: true },
+  { dest: 'iframe', isTold: false },
+  { dest: 'empty', isTold: false },
+])('a page that is asked for as "$dest" is told who is signed in: $isTold', async ({ dest, isTold }) => {
+  const page = await new Promise<string>((resolve, reject) => {
+    const headers = { ...ours(), 'sec-fetch-dest': dest };
+    get({ host: '127.0.0.1', port, path: '/page.html', headers }, (response) => text(response).then(resolve, reject)).on('error', reject);
+  });
+  expect([page.includes('main-process'), page.includes('"password":"credential"')]).toEqual([true, isTold]);
 });
 
 test('a further window gets its page once it is prepared', async () => {

@@ -25,7 +25,7 @@ export class PageServer {
   /** Open pages go on asking for the scripts of the root that they came from. */
   private readonly assetFolders: string[] = [];
   /** What each page is given. */
-  snapshot = (): BridgeSnapshot => ({ values: initialSharedValues });
+  snapshot = (_isFrame: boolean): BridgeSnapshot => ({ values: initialSharedValues });
   /** What lets each window go on that still waits, by its ticket. */
   private readonly gates = new Map<string, { isOpen: Promise<void>; open(): void }>();
   private firstPage = '';
@@ -92,7 +92,8 @@ export class PageServer {
     const isForeignScript = path.startsWith('/folders/') && typeOf(file).includes('javascript');
     response.setHeader('content-type', isForeignScript ? 'text/plain' : typeOf(file));
     response.setHeader('x-content-type-options', 'nosniff');
-    if (file.startsWith(this.pagesFolder) && file.endsWith('.html')) return this.sendPage(file, response);
+    if (file.startsWith(this.pagesFolder) && file.endsWith('.html'))
+      return this.sendPage(file, request.headers['sec-fetch-dest'] !== 'document', response);
     // What others made may be shown, but runs no script beside our pages.
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
     // The build names these files after their content.
@@ -107,9 +108,9 @@ export class PageServer {
     response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
   }
 
-  private async sendPage(file: string, response: ServerResponse): Promise<void> {
+  private async sendPage(file: string, isFrame: boolean, response: ServerResponse): Promise<void> {
     const page = await readFile(file, 'utf8');
-    const values = JSON.stringify(this.snapshot()).replaceAll('<', '\\u003c');
+    const values = JSON.stringify(this.snapshot(isFrame)).replaceAll('<', '\\u003c');
     response.setHeader('cache-control', 'no-store');
     response.setHeader('content-security-policy', contentSecurityPolicy);
     response.end(page.replace('<head>', () => `<head><script id="main-process" type="application/json">${values}</script>`));

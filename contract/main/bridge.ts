@@ -1,8 +1,11 @@
+import type { SignedInUser } from './login.ts';
 import type { SharedValues } from './shared-values.ts';
 
 /** What the page server puts into each of our pages, as JSON in `<script id="main-process" type="application/json">`. */
 export interface BridgeSnapshot {
   values: SharedValues;
+  /** Who is signed in, for the page of a window: it asks the service at once. Frames ask the main process. */
+  user?: SignedInUser | undefined;
 }
 
 /** One message on the bridge's socket. Bytes travel as `{ "$bytes": "base64" }`. */

@@ -1,7 +1,10 @@
 import type { BridgeSnapshot, ToMain, ToPage } from '#contract/main/bridge.ts';
+import type { SignedInUser } from '#contract/main/login.ts';
 import type { MainMessages } from '#contract/main/main-messages.ts';
 import type { MainOperations } from '#contract/main/main-operations.ts';
 import { initialSharedValues, type SharedValues } from '#contract/main/shared-values.ts';
+
+const snapshot = readSnapshot();
 
 /** The main process: `await shell.openWindow('editor.html')`. A failed operation rejects with the reason. */
 export const shell = new Proxy({} as Record<string, unknown>, {
@@ -14,10 +17,13 @@ export const shell = new Proxy({} as Record<string, unknown>, {
 }) as unknown as Readonly<MainOperations>;
 
 /** The values that all windows share, always current: `if (shared.offline.prop) …`. */
-export const shared: Readonly<SharedValues> = readSnapshot()?.values ?? structuredClone(initialSharedValues);
+export const shared: Readonly<SharedValues> = snapshot?.values ?? structuredClone(initialSharedValues);
 
 /** The page shows in a window of the application, not in somebody's browser. */
-export const isInApplication: boolean = readSnapshot() !== undefined;
+export const isInApplication: boolean = snapshot !== undefined;
+
+/** Who is signed in, as far as this page was told with its first byte. */
+export const userAtStart: SignedInUser | undefined = snapshot?.user;
 
 /** Calls `listener` for each message of this name until the lifetime ends. */
 export function onMessage<Name extends keyof MainMessages>(
@@ -63,7 +69,7 @@ async function call(operation: string, given: unknown[]): Promise<unknown> {
 
 function connect(): Promise<WebSocket> {
   socket ??= new Promise((resolve, reject) => {
-    if (!readSnapshot()) return reject(new Error('This page runs outside the application'));
+    if (!snapshot) return reject(new Error('This page runs outside the application'));
     const opening = new WebSocket(`/shell/bridge?key=${globalThis.shellWindowKey}`);
     opening.onopen = () => resolve(opening);
     opening.onmessage = ({ data }) => receive(JSON.parse(data, decodeBytes));
@@ -93,8 +99,10 @@ function receive(message: ToPage): void {
 }
 
 function readSnapshot(): BridgeSnapshot | undefined {
-  const text = document.getElementById('main-process')?.textContent;
-  return text ? JSON.parse(text) : undefined;
+  const element = document.getElementById('main-process');
+  // It proves who the user is: whatever copies the page must not find it.
+  element?.remove();
+  return element ? JSON.parse(element.textContent) : undefined;
 }
 
 function encodeBytes(_name: string, value: unknown): unknown {
@@ -112,7 +120,7 @@ declare global {
 }
 
 // Shared values and messages arrive from the start, not only after a first call.
-if (readSnapshot()) void connect();
+if (snapshot) void connect();
 // For the console and for tests; our own code imports it.
 Object.assign(globalThis, { shell, shared });
 Object.assign(globalThis, shared.flavour);

@@ -1,9 +1,11 @@
 import { QZ_AccountManager, QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { isInApplication, shell } from '#common/shell.ts';
+import { isInApplication, shell, userAtStart } from '#common/shell.ts';
 import type { DashboardListing } from '#contract/records/AtelionRecord.ts';
 import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
+
+const asked: { listing?: Promise<DashboardListing>; landing?: Promise<LandingRecord> } = {};
 
 /**
  * Whether somebody is signed in, who is the user of the page from then on. The build runs this file by itself and before all others, so
@@ -13,8 +15,6 @@ export const isSignedIn: Promise<boolean> = isInApplication ? ask() : Promise.re
 // Whoever needs it hears of a failure.
 isSignedIn.catch(() => {});
 
-const asked: { listing?: Promise<DashboardListing>; landing?: Promise<LandingRecord> } = {};
-
 /** What was asked ahead, once. */
 export function takeAsked<Name extends keyof typeof asked>(name: Name): (typeof asked)[Name] {
   const answer = asked[name];
@@ -23,7 +23,7 @@ export function takeAsked<Name extends keyof typeof asked>(name: Name): (typeof 
 }
 
 async function ask(): Promise<boolean> {
-  const user = await shell.signedInUser();
+  const user = userAtStart ?? (await shell.signedInUser());
   if (!user) return false;
   QZ_UserSession.setUser(user as never);
   // The frames that other windows show of this page need neither.
