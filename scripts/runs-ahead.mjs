@@ -15,8 +15,10 @@ export function runsAhead(module) {
       order: 'post',
       handler(html, { bundle = {} }) {
         const file = Object.values(bundle).find((file) => file.type === 'chunk' && file.moduleIds.includes(module));
-        // Otherwise it waits for its turn, which comes after the style sheets.
-        return html.replace(new RegExp(`<script (?=[^>]*/${file?.fileName}")`), '<script async ');
+        const [tag = ''] = html.match(new RegExp(`<script [^>]*/${file?.fileName}"></script>`)) ?? [];
+        // Otherwise it waits for its turn, which comes after the style sheets and the large files.
+        const first = tag.replace('<script ', '<script async ');
+        return html.replace(tag, '').replace('<script type="module"', () => `${first}<script type="module"`);
       },
     },
   };
