@@ -1,5 +1,6 @@
 import { tellProblem } from '#common/problems.ts';
 import { followModel } from '#common/utils/ai.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
@@ -25,7 +26,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
     if (!this.FILEMODE && !this.RENDER && !this.PUBLIC) this.rtc = new RoomController(editor);
     this.rtc?.connect();
-    if (this.rtc) followModel(() => editor.redraw(), editor.lifetime);
+    if (this.rtc) void afterPaint().then(() => followModel(() => editor.redraw(), editor.lifetime));
     try {
       await editor.openProject(store);
       this.rtc?.handleProjectLoaded();
@@ -35,7 +36,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       editor.loadingProblem = (error as Error).message;
       editor.redraw();
     }
-    // The picture of the board before gives way to a whole window.
-    void prepared.then(() => requestAnimationFrame(() => document.documentElement.classList.add('is-painted')));
+    // With the next frame, which draws the whole window, the picture of the board before is gone.
+    void prepared.then(() => document.documentElement.classList.add('is-painted'));
   }
 }

@@ -44,7 +44,7 @@ export const loadingOperations = {
     // Co-editors have changed the list of pages.
     if (first && first !== page) answers.delete(first);
     await this.viewPage(page);
-    if (!isEmpty) void this.recoverPages();
+    if (!isEmpty) void afterPaint().then(() => this.recoverPages());
   },
 
   /** Reviewers look at the project, as everybody does in a window that only shows. */
@@ -94,11 +94,14 @@ export const loadingOperations = {
     this.clearSelection();
     if (reload) page.remove();
     const pages = [page, ...this.mastersOf(page)];
+    const isFirst = this.loadedPages.length === 0;
     this.page = page;
     this.loadedPages = pages;
     this.pageloaded = false;
     this.loadingProblem = '';
-    this.formAddressHash();
+    // The browser has enough to do until the window shows.
+    if (isFirst) void afterPaint().then(() => this.formAddressHash());
+    else this.formAddressHash();
     if (this.EDITOR && !this.RENDER && QZ_PagePool.getPage(page.eid)) keepLastPage(this.projectObj?.id ?? '', page.eid);
     this.redraw();
     try {
@@ -130,7 +133,8 @@ export const loadingOperations = {
     this.pageloaded = true;
     // Once the view has its place, only what lies near it is drawn.
     this.canvas.pages.replaceChildren();
-    this.resizePage();
+    this.changeBackgroundColor();
+    this.resizeEditor();
     this.showPageStart();
     this.fitForViewing();
     this.showNear();

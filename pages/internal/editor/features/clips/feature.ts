@@ -1,5 +1,6 @@
 import { nothing } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
@@ -18,6 +19,7 @@ export const clips: Feature = {
     overCanvas: () => qz_main.clipBox?.progress() ?? nothing,
   },
   async start(editor) {
+    await afterPaint();
     const { PUBLIC, OFFLINE, RENDER, REVISION, READMODE } = qz_main;
     if (PUBLIC || OFFLINE || RENDER || REVISION || READMODE || !QZ_UserSession.getUser().username) return;
     const { startTray } = await import('./start-tray.ts');
