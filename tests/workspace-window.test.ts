@@ -52,6 +52,28 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   expect(errors.filter((message) => message.includes('opt-in'))).toEqual([]);
 });
 
+test('a board shows what somebody does to it while one is on the way there, and loads anew', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page: ada, user } = await openWorkspace(app, ['Themes', 'Journey']);
+  const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
+  const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Editor');
+  const grace = await enterWorkspace(second, 'Journey');
+  await ada.keyboard.press('n');
+  await ada.locator('.is-drawing').waitFor();
+  await ada.mouse.click(700, 300);
+  await ada.locator('[contenteditable]:focus').waitFor();
+
+  const asked = grace.waitForResponse(/getProjectInfoData/);
+  await row(grace, research, 'Themes').click();
+  await asked;
+  await ada.keyboard.type('Just now');
+  await grace.locator('.qzWFCompCls', { hasText: 'Just now' }).waitFor();
+  await shows(grace, 'Themes');
+  await grace.reload();
+  await grace.locator('.qzWFCompCls', { hasText: 'Just now' }).waitFor();
+});
+
 test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {
   const app = await startApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes']);

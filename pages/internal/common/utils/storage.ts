@@ -7,6 +7,17 @@ export function readStored<Value>(key: string, area: 'localStorage' | 'sessionSt
   }
 }
 
+/** What an earlier page of this window has stored for this one, and removes it. */
+export function takeStoredText(key: string): string {
+  try {
+    const text = sessionStorage.getItem(key) ?? '';
+    sessionStorage.removeItem(key);
+    return text;
+  } catch {
+    return '';
+  }
+}
+
 export function removeStored(key: string): void {
   try {
     localStorage.removeItem(key);

@@ -1,11 +1,12 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { isInApplication, shell } from '#common/shell.ts';
+import { isInApplication, shell, userAtStart } from '#common/shell.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
 import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import { type Drafts, openDrafts } from '../store/Drafts.ts';
+import { type NextProject, takeNext } from '../store/next-project.ts';
 
 interface Asked {
   /** What the key of the window says that it begins with. */
@@ -13,6 +14,7 @@ interface Asked {
   /** Rejects when this window may not open the project. */
   project: Promise<OpenProjectRecord>;
   drafts: Promise<Drafts | null>;
+  lacksDrafts: boolean;
 }
 
 /**
@@ -24,15 +26,24 @@ export const askedAhead: Promise<Asked | undefined> = isInApplication ? ask() : 
 askedAhead.catch(() => {});
 
 async function ask(): Promise<Asked | undefined> {
-  const user = await shell.signedInUser();
+  const user = userAtStart ?? (await shell.signedInUser());
   if (user) QZ_UserSession.setUser(user as never);
   const given = new URLSearchParams(location.search);
   if (given.has('file') || given.has('new')) return undefined;
-  const start = checkWindowKey();
   const id = given.get('project') ?? '';
+  const next = addressPart('page') ? undefined : takeNext(id);
+  if (next) return takeOver(next);
+  const start = checkWindowKey();
   const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? lastPageOf(id));
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});
-  return { start, project, drafts };
+  return { start, project, drafts, lacksDrafts: false };
+}
+
+/** The page before has asked, as the same user and for this window. The key in the address stays good for loading the page again. */
+function takeOver({ project, hasDrafts }: NextProject): Asked {
+  const drafts = openDrafts(QZ_UserSession.getUser().username, project.id);
+  drafts.catch(() => {});
+  return { start: Promise.resolve(''), project: Promise.resolve(project), drafts, lacksDrafts: !hasDrafts };
 }

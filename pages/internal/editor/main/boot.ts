@@ -34,7 +34,8 @@ export async function boot(main: EditorMain): Promise<void> {
   });
   // An answer that comes at once is drawn with the window, and not after it.
   await Promise.race([project.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 100))]);
-  await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', project, asked.drafts));
+  const [id, company] = [given.get('project') ?? '', given.get('company') ?? ''];
+  await main.onLoadInterface(new ServiceStore(id, company, project, asked.drafts, asked.lacksDrafts));
 }
 
 async function openFile(main: EditorMain, given: URLSearchParams): Promise<void> {

@@ -80,9 +80,18 @@ export class Drafts {
 
 /** Null while another window has the same project: that one keeps the drafts. With `waits`, answers when it has closed. */
 export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
-  const name = encodeURIComponent(`${username} ${projectId}`);
+  const name = folderName(username, projectId);
+  // Asked for at once: each answer takes its time while the page loads.
+  const folder = draftFolders().then((folders) => folders.getDirectoryHandle(name, { create: true }));
+  folder.catch(() => {});
   const release = await hold(`drafts of ${name}`, waits);
-  return release && Drafts.in(await (await draftFolders()).getDirectoryHandle(name, { create: true }), release);
+  return release && Drafts.in(await folder, release);
+}
+
+/** Whether some window has put unsaved work of the project aside. */
+export async function hasDrafts(username: string, projectId: string): Promise<boolean> {
+  const folder = await (await draftFolders()).getDirectoryHandle(folderName(username, projectId)).catch(() => null);
+  return folder !== null && !(await folder.keys().next()).done;
 }
 
 export async function digest(text: string): Promise<string> {
@@ -98,6 +107,8 @@ async function readAll(folder: FileSystemDirectoryHandle): Promise<Draft[]> {
   }
   return drafts;
 }
+
+const folderName = (username: string, projectId: string) => encodeURIComponent(`${username} ${projectId}`);
 
 /** No id of a page becomes a single percent sign. */
 const fileName = (eid: string) => encodeURIComponent(eid) || '%';

@@ -14,6 +14,8 @@ export interface ProjectStore {
   readonly document: DocumentStore;
   /** What lies on this machine of the project, where somebody has opened it ahead. */
   readonly drafts?: Promise<Drafts | null> | undefined;
+  /** Nothing lies there, as far as anybody knows: the project is shown before it is certain. */
+  readonly lacksDrafts?: boolean;
   /** The project with its XML in `data`. */
   open(): Promise<QZ_Project>;
   saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;

@@ -49,6 +49,7 @@ export class ServiceStore implements ProjectStore {
     /** The project, asked for ahead of `open`; it rejects when the window may not open it. */
     private asked?: Promise<OpenProjectRecord>,
     readonly drafts?: Promise<Drafts | null>,
+    readonly lacksDrafts = false,
   ) {
     // It is told to whoever opens the project.
     asked?.catch(() => {});

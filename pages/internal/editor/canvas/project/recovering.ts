@@ -23,12 +23,17 @@ export const recoveringOperations = {
       return;
     }
     const { username } = QZ_UserSession.getUser();
-    this.drafts = await (ahead ?? openDrafts(username, projectId));
-    if (this.drafts) return;
-    void openDrafts(username, projectId, true).then((drafts) => {
+    const taken = (ahead ?? openDrafts(username, projectId)).then((drafts) => {
       this.drafts = drafts;
-      if (this.EDITOR) return this.recoverDrafts();
+      if (!drafts) void this.awaitDrafts(projectId);
     });
+    if (this.store?.lacksDrafts) taken.catch(reportError);
+    else await taken;
+  },
+
+  async awaitDrafts(projectId: string): Promise<void> {
+    this.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);
+    if (this.EDITOR) await this.recoverDrafts();
   },
 
   /** What the service does not have of an earlier window is sent now, and merges with what others have done since. */

@@ -7,6 +7,8 @@ import { shell } from '#common/shell.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { lastPageOf } from '#editor/canvas/project/last-page.ts';
+import { askForNext, giveNext, isAskedFor } from '#editor/store/next-project.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
@@ -39,8 +41,14 @@ export class DerezBarController {
     else await this.openBoard(entry, hash);
   }
 
+  /** The user has chosen a project, and may still turn back. */
+  expectProject({ id, projectType, company = '' }: ProjectEntry): void {
+    if (qz_main.WORKSPACE_WINDOW && !qz_main.OFFLINE && projectType === 'uidrawing') askForNext(company, id, lastPageOf(id));
+  }
+
   /** False when the window stays. */
   openBoard(entry: ProjectEntry, hash = ''): Promise<boolean> {
+    if (!isAskedFor(entry.id)) this.expectProject(entry);
     return this.leaveFor(async () => (await this.addressOf(entry)) + hash);
   }
 
@@ -177,6 +185,7 @@ export class DerezBarController {
       const id = new URL(address, location.href).searchParams.get('project') ?? '';
       qz_main.sidebarController?.showAsOpen(id);
       const { projectObj, loadingProblem } = this.editor;
+      giveNext(id);
       writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
     } else {
       // Only an editor holds the picture of the page before.

@@ -24,7 +24,8 @@ export const openingOperations = {
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
     this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
-    // The board need not be saved only then.
+    // All that can be done before is done by then.
+    this.bar.expectProject(project);
     if (this.editor.isUnsaved) void this.editor.saveProject();
   },
 

@@ -1,0 +1,61 @@
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { takeStoredText, writeStoredText } from '#common/utils/storage.ts';
+import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { decodeValue, encodeValue } from '#contract/remote-call.ts';
+import { hasDrafts } from './Drafts.ts';
+
+/** What a page gives the next one of its window, which then need not ask for it. */
+export interface NextProject {
+  readonly project: OpenProjectRecord;
+  /** Whether an earlier window has left unsaved work of it on this machine. */
+  readonly hasDrafts: boolean;
+  /** When it was asked for, in milliseconds. */
+  readonly asked: number;
+}
+
+const key = 'qzNextProject';
+
+/** Of a larger project the writing would take longer than the asking. */
+const mostText = 500_000;
+
+/** The room tells what has changed since, but not who may no longer come. */
+const longestAge = 10_000;
+
+let next: { readonly id: string; readonly asked: number; readonly text: Promise<string> } | undefined;
+
+/** Asks for a project that the window is about to show, with this page or the first. The user may still stay here: then nobody has noticed. */
+export function askForNext(company: string, id: string, pageId: string): void {
+  const asked = Date.now();
+  next = { id, asked, text: ask(company, id, pageId, asked) };
+  // The next page asks by itself, and tells the reason.
+  next.text.catch(() => {});
+}
+
+export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
+
+/** The window goes there. An answer that comes while the next page is on its way is in time too. */
+export function giveNext(id: string): void {
+  if (next?.id !== id) return;
+  next.text.then(
+    (text) => writeStoredText(key, text, 'sessionStorage'),
+    () => {},
+  );
+}
+
+/** What the page before has given for this project, once. */
+export function takeNext(id: string): NextProject | undefined {
+  const text = takeStoredText(key);
+  const given = text ? (decodeValue(text) as NextProject) : undefined;
+  return given?.project.id === id && isFresh(given) ? given : undefined;
+}
+
+const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < longestAge;
+
+async function ask(company: string, id: string, pageId: string, asked: number): Promise<string> {
+  const { username } = QZ_UserSession.getUser();
+  const [project, isLeft] = await Promise.all([QZ_ProjectManager.getProjectInfoData(company, id, pageId), hasDrafts(username, id)]);
+  // Without numbered edits nobody could tell the next page what it has missed.
+  const text = project.unsaved ? encodeValue({ project, hasDrafts: isLeft, asked } satisfies NextProject) : '';
+  return text.length > mostText ? '' : text;
+}
