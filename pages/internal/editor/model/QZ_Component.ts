@@ -126,6 +126,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** The component is a path through way points that joins two others. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;
+  /** Moved onto others of its sort, it lies on top of them, as paper does. */
+  declare readonly isSheet?: boolean;
   /** It marks what lies on the page, so no frame cuts it. */
   declare readonly isMark?: boolean;
   /** The component is an area to click in a prototype, and shows nothing else. */

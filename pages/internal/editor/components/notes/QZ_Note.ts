@@ -20,6 +20,7 @@ const aside = 44;
 /** The sticky note of older pages, which can point at something. */
 export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), text(), own) {
   override readonly hasThemes = true;
+  override readonly isSheet = true;
   /** Its pointer may be in sight when the note is not. */
   override readonly isAlwaysDrawn = true;
 

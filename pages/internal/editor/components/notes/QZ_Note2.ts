@@ -13,6 +13,7 @@ const lift = shadow({ shadowType: 'custom::0::1::3::0::#000000::0.2' });
 export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, paperEdge(), text({ fontSize: 18 }), own, customCSS()) {
   override readonly hasThemes = true;
   override readonly growsWithText = true;
+  override readonly isSheet = true;
   override readonly isHeldByMiddle = true;
 
   override prepare(): void {

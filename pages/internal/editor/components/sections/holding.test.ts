@@ -112,6 +112,20 @@ test('children stack, nested ones too, in the step of the edit; the frame grows,
   expect([...[box, deep].flatMap(placeOf), left.height]).toEqual([50, 100, 150, 220, 300]);
 });
 
+test('a note that is dragged onto others lies on top of them, in the same step', async () => {
+  const { page, put, drag } = await open();
+  const [one, two, three] = [
+    await put('QZ_Note2', 700, 50, 100, 100),
+    await put('QZ_Note2', 850, 50, 100, 100),
+    await put('QZ_Note2', 700, 400, 100, 100),
+  ];
+  const above = () => page.childComponents.data.slice(-3);
+  await drag({ x: 750, y: 100 }, { x: 770, y: 110 }, { x: 860, y: 130 });
+  expect(above()).toEqual([two, one, three]);
+  QZ_ChangeManager.execUndo();
+  expect([above(), one.x]).toEqual([[one, two, three], 700]);
+});
+
 test('children are copied, raised, aligned and deleted with their section', async () => {
   const { editor, page, left, right, box } = await open();
   const edit = editor.editManager;

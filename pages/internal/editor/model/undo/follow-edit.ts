@@ -1,4 +1,4 @@
-import type { Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Point } from '#common/utils/geometry.ts';
 import { uprightBox } from '../box-around.ts';
 import { isGroup } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
@@ -48,7 +48,25 @@ export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
     const box = uprightBox(entry.obj);
     return [box, ...wayOf(entry).map(([, way]) => ({ ...box, x: box.x - way.x, y: box.y - way.y }))];
   };
+  const ways = new Map(entries.flatMap(wayOf));
   const frames = openPage()?.frames;
-  frames?.takeIn(new Map(entries.flatMap(wayOf)));
+  frames?.takeIn(ways);
+  layOnTop(new Set([...ways.keys()].filter(({ isSheet, GROUPID }) => isSheet && !GROUPID)));
   frames?.restackAt(entries.flatMap(boxesOf));
+}
+
+/** Sheets that were moved come above those on which they lie now, and keep their order. */
+function layOnTop(moved: ReadonlySet<QZ_Component>): void {
+  const page = openPage();
+  const all = page && moved.size > 0 ? page.childComponents.data.filter(({ isSheet }) => isSheet) : [];
+  const laid = new Set<QZ_Component>();
+  for (const sheet of all.filter((each) => moved.has(each))) {
+    const box = uprightBox(sheet);
+    const level = (component: QZ_Component) => page?.childComponents.getItemIndex(component) ?? -1;
+    const isBeneathNow = (other: QZ_Component) =>
+      other !== sheet && (!moved.has(other) || laid.has(other)) && areOverlapping(box, uprightBox(other));
+    const top = Math.max(-1, ...all.filter(isBeneathNow).map(level));
+    if (top > level(sheet)) page?.place(sheet, top);
+    laid.add(sheet);
+  }
 }
