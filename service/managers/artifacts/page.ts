@@ -22,12 +22,15 @@ const tell = () => parent.postMessage('loaded', '*');
 addEventListener('load', () => frame.addEventListener('load', tell));
 </script>`;
 
+/** A field as wide as its page would stand out of it by its own edges. Whatever the application says of it counts more. */
+const fieldStyle = '<style>:where(input, textarea) { box-sizing: border-box; max-width: 100% }</style>';
+
 /** Puts what every application has in front of the page that the model has written. */
 export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }, families: readonly string[] = []): string {
   const named = new URLSearchParams(families.map((family) => ['family', family]));
   const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${named}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${fonts}`;
+  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${fieldStyle}${fonts}`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];
