@@ -36,7 +36,12 @@ const longestWait = 3000;
 
 /** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
-  if (!window.event?.isTrusted || !/^(pointerdown|pointerup|click|dblclick|keydown)$/.test(window.event.type)) return loading;
+  const isAsked = window.event?.isTrusted && /^(pointerdown|pointerup|click|dblclick|keydown)$/.test(window.event.type);
+  return isAsked ? holdKeysFor(loading) : loading;
+}
+
+/** For what opens only some time after the press that it follows from. */
+export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
   openings++;
   let isOver = false;
   const end = () => {

@@ -1,3 +1,4 @@
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { placeholderPicture } from '#contract/artwork.ts';
@@ -8,7 +9,7 @@ export const quickAddOperations = {
   /** Adds a component near the middle of the view. It has `values` from the start: co-editors and undo never see it without them. */
   async addIdeaComp(type: string, callback?: (component: QZ_Component) => void, values: object = {}): Promise<void> {
     this.makeWayForTool();
-    const [list, component] = await Promise.all([this.use('componentList'), this.newComponent(type)]);
+    const [list, component] = await keysWaitFor(Promise.all([this.use('componentList'), this.newComponent(type)]));
     if (!list || !component || !this.rights.mayAdd) return;
     Object.assign(component, type === 'QZ_ImageComp' && { imageID: placeholderPicture }, this.startingValues[type], values);
     list.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });

@@ -4,14 +4,11 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import { fromSeed, mostLines, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from '../../powerups/spreadsheet/delimited.ts';
 import type { QZ_Spreadsheet_ID } from '../../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
-import { sheetSize } from '../../powerups/spreadsheet/sizes.ts';
+import { fewestColumns, sheetSize } from '../../powerups/spreadsheet/sizes.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** A longer table does not spread over the page, but scrolls. */
 const mostRows = 60;
-
-/** They fill the smallest sheet. */
-const fewestColumns = 3;
 
 /** The middle of what comes, or of its upper edge. */
 export type SheetPlace = Readonly<Point> & { readonly isBelow?: boolean };

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
   beforeFirst,
@@ -257,6 +258,8 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   override startInteract(): void {
     // From now on others may work on another page.
     this.turnTo(this.page?.id);
+    // Not only in the next frame: the keys that follow are for what is on the page.
+    if (!this.isReadonly) void this.openStage();
   }
 
   override stopInteract(): void {
@@ -271,7 +274,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   private async openStage(): Promise<void> {
-    const open = await this.loadStage();
+    const open = await holdKeysFor(this.loadStage());
     if (this.stage || !this.presence.isInUse || !this.page) return;
     this.takeStage(open());
   }

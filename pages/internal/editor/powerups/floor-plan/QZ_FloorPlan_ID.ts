@@ -1,3 +1,4 @@
+import { holdKeysFor } from '#common/utils/keys.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './floor-plan.css';
@@ -262,7 +263,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   }
 
   private async openStage(): Promise<void> {
-    const { openFloorPlan } = await import('./open-floor-plan.ts');
+    const { openFloorPlan } = await holdKeysFor(import('./open-floor-plan.ts'));
     if (this.stage || !this.presence.isInUse || !this.document) return;
     const { stage, tools } = openFloorPlan(this);
     this.tools = tools;

@@ -3,6 +3,9 @@ import type { Size } from '../base/PowerUp.ts';
 /** In pixels: what a column and a row have until somebody gives them another size, and the column with the numbers. */
 export const [columnWidth, rowHeight, headWidth] = [100, 25, 40];
 
+/** They fill the smallest sheet. */
+export const fewestColumns = 3;
+
 /** Of a component that shows a table of this size whole, with room around it. */
 export const sizeAround = (width: number, height: number): Required<Size> => ({
   width: Math.max(400, Math.ceil(width) + 46),

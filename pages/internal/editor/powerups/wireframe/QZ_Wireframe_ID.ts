@@ -1,3 +1,4 @@
+import { holdKeysFor } from '#common/utils/keys.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import './wireframe.css';
 import { html, nothing } from 'lit';
@@ -245,7 +246,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   }
 
   private async openStage(): Promise<void> {
-    const { openWireframe } = await import('./open-wireframe.ts');
+    const { openWireframe } = await holdKeysFor(import('./open-wireframe.ts'));
     if (this.stage || !this.presence.isInUse) return;
     this.takeStage(openWireframe(this));
   }

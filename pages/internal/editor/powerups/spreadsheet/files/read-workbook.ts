@@ -3,7 +3,8 @@ import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellFormat, FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
-import { type CellStyle, firstColumns, firstRows, mostLines, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
+import { type CellStyle, firstRows, mostLines, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
+import { fewestColumns } from '../sizes.ts';
 
 /** How cells of one style look, and what their numbers are. */
 interface Look {
@@ -61,7 +62,8 @@ interface Book {
 function readCells(sheet: Element, book: Book): SheetSeed {
   const seed = { data: {}, formatting: {}, cellFormats: {}, cellFormatOptions: {} } as Required<Omit<SheetSeed, 'formulas'>>;
   const shared = new Map<string, { readonly formula: string; readonly id: string }>();
-  let [rows, cols] = [firstRows, firstColumns];
+  // Columns without a word would only take room from what stands there.
+  let [rows, cols] = [firstRows, fewestColumns];
   // A share of 19 % is 0.19 to formulas, and 19 to who only reads.
   const hasFormulas = all(sheet, 'f').length > 0;
   for (const cell of all(sheet, 'c')) {
@@ -190,7 +192,7 @@ function formatOf(code: string): Format {
 
 function styleOf(font?: Element, fill?: Element, alignment?: Element): CellStyle | undefined {
   const has = (name: string) => font !== undefined && all(font, name).some((each) => each.getAttribute('val') !== '0');
-  const colorIn = (element?: Element) => /^(?:FF)?([\dA-F]{6})$/i.exec(element?.getAttribute('rgb') ?? '')?.[1];
+  const colorIn = (element?: Element) => /^(?:FF|00)?([\dA-F]{6})$/i.exec(element?.getAttribute('rgb') ?? '')?.[1];
   const [color, ground] = [font && colorIn(all(font, 'color')[0]), fill && colorIn(all(fill, 'fgColor')[0])];
   const align = alignment?.getAttribute('horizontal') ?? '';
   const style: CellStyle = {
