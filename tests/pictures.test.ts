@@ -66,7 +66,7 @@ test('a photo shows by its thumbnail from afar, and whole where one reads it', a
   const { editor } = await openProject(await startApplication());
   const photo = sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#2a6f57' } });
   await drop(editor, 'photo.jpg', 'image/jpeg', await photo.jpeg().toBuffer());
-  await expect.poll(() => shown(editor)).toEqual([3000, 3000]);
+  await expect.poll(() => shown(editor)).toEqual([3000, 900]);
   const turn = async (notches: number) => {
     await editor.mouse.move(700, 400);
     await editor.keyboard.down('Control');
@@ -74,9 +74,9 @@ test('a photo shows by its thumbnail from afar, and whole where one reads it', a
     await editor.keyboard.up('Control');
   };
   await turn(20);
-  await expect.poll(() => shown(editor)).toEqual([320, 3000]);
+  await expect.poll(() => shown(editor)).toEqual([320, 900]);
   await turn(-4);
-  await expect.poll(() => shown(editor)).toEqual([3000, 3000]);
+  await expect.poll(() => shown(editor)).toEqual([3000, 900]);
 });
 
 test('a local file keeps its pictures inside', async () => {
