@@ -238,6 +238,7 @@ test('a row that the AI adds to a spreadsheet calculates and looks like the one 
   const lines = [first, { text: '2 Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
   const changed = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
   expect(changed.data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
+  expect(changed.formulas).toEqual({ C1: '=B1*2', C2: '=B2*2', C3: '=SUM(C1:C2)' });
   expect(changed.cellFormatOptions).toEqual({ C1: { currency: 'EUR' }, C2: { currency: 'EUR' } });
 });
 

@@ -27,7 +27,11 @@ export default writer({
       const end = endOf(sheet.data);
       return { title: '', lines: Array.from({ length: end.row + 1 }, (_, row) => ({ text: lineOf(sheet, row, end.col), of: row })) };
     },
-    write: ({ lines }, present) => ({ generatedtext: JSON.stringify(withLines(readSheet(present), lines)) }),
+    write({ lines }, present) {
+      // The list of formulas follows from the cells, which now hold others: a window would take the old ones back.
+      const { formulas: _, ...changed } = withLines(readSheet(present), lines);
+      return { generatedtext: JSON.stringify(readSheet(changed)) };
+    },
   },
 });
 
