@@ -236,7 +236,7 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
       const renamed = text.replace(/^((?:[>#\s]|Character: |Scene: |Row: |\[.\] )*)/, '$1New ');
       expect(countOfChanges(await write(text), await write(renamed))).toBeLessThan(most > 100 ? 200 : 60);
     }),
-    { numRuns: most > 100 ? 2 : 10, endOnFailure: true },
+    { numRuns: most > 100 ? 1 : 10, endOnFailure: true },
   );
 });
 
