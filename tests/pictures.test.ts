@@ -62,11 +62,11 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await expect.poll(() => editor.locator('.images-grid > li').allInnerTexts()).toEqual(['hills edited.png']);
 });
 
-test('a photo shows by its thumbnail from afar, and whole where one reads it', async () => {
+test('a photo shows by its smaller sizes from afar, and whole where one looks at it closely', async () => {
   const { editor } = await openProject(await startApplication());
   const photo = sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#2a6f57' } });
   await drop(editor, 'photo.jpg', 'image/jpeg', await photo.jpeg().toBuffer());
-  await expect.poll(() => shown(editor)).toEqual([3000, 900]);
+  await expect.poll(() => shown(editor)).toEqual([1280, 900]);
   const turn = async (notches: number) => {
     await editor.mouse.move(700, 400);
     await editor.keyboard.down('Control');
@@ -75,8 +75,10 @@ test('a photo shows by its thumbnail from afar, and whole where one reads it', a
   };
   await turn(20);
   await expect.poll(() => shown(editor)).toEqual([320, 900]);
-  await turn(-4);
+  await turn(-40);
   await expect.poll(() => shown(editor)).toEqual([3000, 900]);
+  await editor.mouse.wheel(0, 20_000);
+  await expect.poll(() => shown(editor)).toEqual([1280, 900]);
 });
 
 test('a local file keeps its pictures inside', async () => {

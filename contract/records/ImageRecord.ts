@@ -17,6 +17,10 @@ export interface ImageRecord {
 export const longestSide = 16_384;
 /** A thumbnail fits into a square of this side. */
 export const thumbnailSide = 320;
+/** So does the middle size of a photo. */
+export const middleSide = 1280;
+/** What has no longer side than this is its own middle size: it has hardly more pixels. */
+export const longestMiddle = 1.25 * middleSide;
 
 /** Window and service refuse a picture in the same words. */
 export const pictureRefusals = {

@@ -77,11 +77,11 @@ function documentOf({ database }: Service, { id }: ProjectRecord): Entry[] {
   return stored ? [['docs/main.json', JSON.stringify({ id, projectid: id, data: '', ...stored })]] : [];
 }
 
-/** A file keeps the uploaded fonts among its pictures. */
+/** A file keeps the uploaded fonts among its pictures, and no middle sizes. */
 function pictures({ files }: Service, project: ProjectRecord): Entry[] {
   const folder = projectFolder(project);
   return [...files.list(`${folder}/images`), ...files.list(`${folder}/fonts`)].flatMap((path): Entry[] => {
-    const file = files.find(path);
+    const file = path.startsWith(`${folder}/images/middle/`) ? undefined : files.find(path);
     return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), file]] : [];
   });
 }

@@ -12,6 +12,7 @@ import { examine, largestBody } from '../../base/requests.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { ReceivedFile } from '../../store/Files.ts';
+import { MissingSizes } from '../pictures/MissingSizes.ts';
 import { storeProject } from './store-project.ts';
 
 const fields = {
@@ -47,6 +48,7 @@ export default {
           const project = { id: pid, title, projectType: 'uidrawing', drawingType: dtype };
           // The right may have ended while the files were written.
           storeProject(caller, project, placeOf(caller, spaceId), content, received);
+          caller.service.use(MissingSizes).makeSoon();
           return 'success';
         } finally {
           await Promise.all(received.map(({ location }) => rm(location, { force: true })));

@@ -4,6 +4,7 @@ import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { filesOf, listLibrary } from './library.ts';
+import { MissingSizes } from './MissingSizes.ts';
 import { outsidePictures } from './outside.ts';
 
 /** The image libraries of projects. Pictures arrive by the upload of `files.ts`. */
@@ -21,6 +22,9 @@ export default {
         type TEXT NOT NULL,
         PRIMARY KEY (projectid, id)
       )`,
+    'pictures have smaller sizes': `
+      ALTER TABLE images ADD hasSizes INTEGER NOT NULL DEFAULT 0;
+      CREATE INDEX imagesWithoutSizes ON images (createDate) WHERE hasSizes = 0 AND type = 'image';`,
   },
 
   paths: outsidePictures,
@@ -48,8 +52,10 @@ export default {
     }),
   },
 
+  tidy: (service) => service.use(MissingSizes).makeSoon(),
+
   copyProject({ database }, from, to) {
-    const columns = 'id, name, creator, createDate, width, height, type';
+    const columns = 'id, name, creator, createDate, width, height, type, hasSizes';
     database.run(
       `INSERT INTO images (projectid, ${columns}) SELECT ?, ${columns} FROM images WHERE projectid = ? ORDER BY rowid`,
       to.id,

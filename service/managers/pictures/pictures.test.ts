@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { linkPreviewPath } from '#contract/link-preview.ts';
@@ -11,6 +12,7 @@ import { pictureRefusals } from '#contract/records/ImageRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { startTestService } from '../../startTestService.ts';
+import { MissingSizes } from './MissingSizes.ts';
 
 const service = await startTestService();
 const ada = await service.signUp('ada@example.com');
@@ -61,10 +63,75 @@ test('a picture joins the library with its size and a thumbnail, follows a copy,
   expect(service.inside.database.all('SELECT name FROM images')).toEqual([{ name: 'Banner' }]);
 });
 
+test('a photo has a middle size, also one that came without; a copy has it too, and it goes with the photo', async () => {
+  const sizeOf = async (path: string) => {
+    const { format, width } = await sharp(await (await read(path)).arrayBuffer()).metadata();
+    return [format, width];
+  };
+  await upload('photo', await blank(3000, 2000).jpeg().toBuffer());
+  await upload('screen', await blank(1800, 3600).png().toBuffer());
+  await upload('small', await blank(1400, 900).png().toBuffer());
+  const sizes = () => Promise.all(['middle/photo', 'middle/screen', 'middle/small', 'thumbnails/photo'].map(sizeOf));
+  const expected = [
+    ['jpeg', 1280],
+    ['webp', 640],
+    ['png', 1400],
+    ['webp', 320],
+  ];
+  expect(await sizes()).toEqual(expected);
+
+  const { files, database } = service.inside;
+  const paths = () => database.all<{ path: string }>("SELECT path FROM files WHERE path LIKE '%/middle/%'").map(({ path }) => path);
+  for (const path of paths()) files.delete(path);
+  database.run('UPDATE images SET hasSizes = 0');
+  expect(await sizeOf('middle/photo')).toEqual(['jpeg', 3000]);
+  await service.inside.use(MissingSizes).make();
+  expect(await sizes()).toEqual(expected);
+
+  await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' }, ada.username);
+  expect(paths()).toHaveLength(4);
+  for (const id of ['photo', 'screen', 'small']) await images.deleteImage(ada, ada.company, { id, name: id, projectid: 'p1' });
+  expect(paths().filter((path) => path.includes('/p1/'))).toEqual([]);
+});
+
+const frames = () =>
+  sharp(Buffer.alloc(900 * 1800 * 3, 90).fill(200, 900 * 900 * 3), { raw: { width: 900, height: 1800, channels: 3, pageHeight: 900 } });
+
+test.each([
+  [
+    'GIF',
+    () =>
+      frames()
+        .gif({ delay: [50, 50] })
+        .toBuffer(),
+  ],
+  [
+    'WebP',
+    () =>
+      frames()
+        .webp({ delay: [50, 50] })
+        .toBuffer(),
+  ],
+  ['PNG', async () => withFrames(await blank(900, 900).png().toBuffer())],
+])('a %s that moves is shown as it is at every size', async (kind, draw) => {
+  const content = await draw();
+  await upload(kind, content);
+  for (const folder of ['thumbnails', 'middle'])
+    expect(Buffer.from(await (await read(`${folder}/${kind}`)).arrayBuffer()).equals(content)).toBe(true);
+});
+
+/** Says that more frames follow, as a PNG that moves does before its first pixels. */
+function withFrames(png: Buffer): Buffer {
+  const part = Buffer.from([0, 0, 0, 8, ...Buffer.from('acTL'), 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0]);
+  part.writeUInt32BE(crc32(part.subarray(4, 16)), 16);
+  return Buffer.concat([png.subarray(0, 33), part, png.subarray(33)]);
+}
+
 test('what is no whole picture is refused in a sentence, and nothing of it stays', async () => {
   const half = (whole: Buffer) => whole.subarray(0, whole.length / 2);
   const stored = () => readdirSync(service.inside.files.folder, { recursive: true });
   const before = stored();
+  const listed = await images.list(ada.company, 'p1');
   const refused: [Buffer, string][] = [
     [half(await noise().png().toBuffer()), pictureRefusals.damaged],
     [half(await noise().jpeg().toBuffer()), pictureRefusals.damaged],
@@ -73,7 +140,7 @@ test('what is no whole picture is refused in a sentence, and nothing of it stays
   ];
   for (const [content, sentence] of refused) expect(await upload('bad', content)).toEqual([422, sentence]);
   expect(stored()).toEqual(before);
-  expect(await images.list(ada.company, 'p1')).toEqual([]);
+  expect(await images.list(ada.company, 'p1')).toEqual(listed);
 });
 
 async function preview(url: string): Promise<unknown> {

@@ -109,9 +109,9 @@ export default {
   },
 } satisfies Manager;
 
-/** What has no thumbnail is its own: the page scales it. */
+/** What has no smaller size is its own: the page scales it. */
 const find = ({ files }: Service, folder: string, path: string) =>
-  files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);
+  files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/(thumb(nails?)?|middle)(?=\/[^/]+$)/, '')}`);
 
 /** Pictures, fonts and design files, and what belongs to a page that is not in the trash. */
 function isShownInPublic({ pages, database }: Service, project: VisitedProject, path: string): boolean {

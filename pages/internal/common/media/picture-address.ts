@@ -30,6 +30,10 @@ export const lastingAddress = (id: string): string => (qz_main.fileProjDir ? id 
 /** Where the thumbnail of a picture of the open project's library lies. A vector picture is its own. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
 
+/** Where its middle size lies, which the service makes: a project file has none. */
+export const middleAddress = (id: string): string =>
+  isLibraryID(id) && !id.endsWith('.svg') && !qz_main.fileProjDir ? inLibrary(`middle/${id}`) : '';
+
 export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);
 
 /** Fetches what lies there. The folder of a project file is served by the application itself, anything of the service needs the user's proof. */

@@ -1,35 +1,54 @@
-import { crossOriginOf, loadPicture, thumbnailAddress } from '#common/media/picture-address.ts';
+import { crossOriginOf, loadPicture, middleAddress, thumbnailAddress } from '#common/media/picture-address.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
-import { thumbnailSide } from '#contract/records/ImageRecord.ts';
+import { longestMiddle, middleSide, thumbnailSide } from '#contract/records/ImageRecord.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
 /** What has no longer side than this shows whole: that costs little, and its letters may be read at half their size. */
 const smallPicture = 2.5 * thumbnailSide;
 
-/** The thumbnail in place of a large picture, as long as it has all the pixels that show: no machine draws hundreds of whole photos at once. */
+/**
+ * The thumbnail or the middle size in place of a large picture, as long as that has all the pixels that show, or lies beside the view:
+ * no machine draws hundreds of whole photos at once.
+ */
 export class Preview {
   /** Empty while the whole picture shows. */
   address = '';
-  private missing = '';
+  private readonly missing: string[] = [];
   private coming = '';
   private sample: HTMLImageElement | null = null;
+  /** Tells whether it is in view, while the middle size has too few pixels for it. */
+  private watch: IntersectionObserver | null = null;
+  private isInView = false;
 
   constructor(private readonly image: QZ_ImageComp) {}
 
   /** Where the thumbnail of a large picture lies; empty for one without. */
   private get thumbnail(): string {
+    return this.smaller(smallPicture, thumbnailAddress);
+  }
+
+  private get middle(): string {
+    return this.smaller(longestMiddle, middleAddress);
+  }
+
+  private smaller(longest: number, addressOf: (id: string) => string): string {
     const { imageID, isSVG, naturalSize } = this.image;
-    const address = isSVG || Math.max(naturalSize.width, naturalSize.height) <= smallPicture ? '' : thumbnailAddress(imageID);
-    return address === this.missing ? '' : address;
+    const address = isSVG || Math.max(naturalSize.width, naturalSize.height) <= longest ? '' : addressOf(imageID);
+    return this.missing.includes(address) ? '' : address;
+  }
+
+  /** Of the screen, along its longer side. */
+  private get pixels(): number {
+    const { width, height } = this.image.shown;
+    return Math.max(width, height) * (qz_main.editorController?.SCALE ?? 1) * devicePixelRatio;
   }
 
   /** A page that is drawn for a file, on paper or for the AI has no part in sight, and shows whole pictures. */
   private get wanted(): string {
-    const { shown, onPage, isWorkedOn } = this.image;
-    const scale = (qz_main.editorController?.SCALE ?? 1) * devicePixelRatio;
-    if (!onPage?.sight || isWorkedOn || Math.max(shown.width, shown.height) * scale > thumbnailSide) return '';
-    return this.thumbnail;
+    const { pixels, image } = this;
+    if (!image.onPage?.sight || image.isWorkedOn) return '';
+    return (pixels <= thumbnailSide && this.thumbnail) || (pixels > middleSide && this.isInView ? '' : this.middle);
   }
 
   /** While nothing shows that would have to stay until the other one is there. Answers whether that is another one. */
@@ -41,6 +60,7 @@ export class Preview {
 
   /** The other one takes the place of what shows as soon as it can be painted. */
   async follow(): Promise<void> {
+    this.watchView();
     const { wanted, image } = this;
     const source = wanted || image.shownAddress;
     if (wanted === this.address || source === this.coming) return;
@@ -52,6 +72,20 @@ export class Preview {
     if (this.choose()) image.render();
   }
 
+  private watchView(): void {
+    const isNeeded = this.pixels > middleSide && this.middle !== '';
+    if (isNeeded === (this.watch !== null)) return;
+    this.watch?.disconnect();
+    this.watch = null;
+    this.isInView = false;
+    if (!isNeeded) return;
+    this.watch = new IntersectionObserver((entries) => {
+      this.isInView = entries.at(-1)?.isIntersecting === true;
+      void this.follow();
+    });
+    this.watch.observe(this.image.element);
+  }
+
   private get isSeen(): boolean {
     const { editorController } = qz_main;
     return editorController !== undefined && areOverlapping(uprightBox(this.image), editorController.areaAround(0));
@@ -59,14 +93,14 @@ export class Preview {
 
   /** It could not be loaded: the whole picture shows from now on. */
   giveUp(): void {
-    this.missing = this.address;
+    this.missing.push(this.address);
     this.address = '';
   }
 
   /** What tells where the picture is empty, as soon as that is there. Reading a whole photo would hold up the pointer. */
   get readable(): HTMLImageElement | null {
     const { thumbnail, image } = this;
-    if (this.address || !thumbnail || !image.onPage?.sight) return image.img;
+    if (!thumbnail || this.address === thumbnail || !image.onPage?.sight) return image.img;
     if (this.sample?.getAttribute('src') !== thumbnail) {
       this.sample = Object.assign(new Image(), { crossOrigin: crossOriginOf(thumbnail), src: thumbnail });
       this.sample.onload = () => image.onPage?.connections.updateConnection(image);

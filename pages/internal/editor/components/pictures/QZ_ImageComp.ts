@@ -371,6 +371,7 @@ export class QZ_ImageComp extends withProperties(
     this.wordRoom = this.shape ? roomForWords(this.img) : 1;
     if (this.wordRoom !== wordRoom) this.render();
     this.setImgLoaded(true);
+    this.followScale();
   }
 
   override followScale(): void {

@@ -120,7 +120,7 @@ test('an SVG picture is met at its visible edge, and takes another colour in one
   expect(image.currentColorsData).toBe('');
 });
 
-test('a large photo that shows small is drawn from its thumbnail, but on the page of a sheet it is whole', async () => {
+test('a large photo is drawn from the size that has enough pixels, but on the page of a sheet it is whole', async () => {
   const { page: open, add } = await canvasAtHand();
   const { constructor: Kind } = await add<QZ_ImageComp>('QZ_ImageComp', {});
   const sources = (page: QZ_Page, given: object) => {
@@ -136,7 +136,11 @@ test('a large photo that shows small is drawn from its thumbnail, but on the pag
   };
   const large = { originalEsize: { width: 3000, height: 2000 }, esize: { width: 150, height: 100 } };
   expect(sources(open, large)).toEqual(['photo', 'thumbnails/photo']);
-  expect(sources(open, { ...large, esize: { width: 900, height: 600 } })).toEqual(['photo', '']);
+  expect(sources(open, { ...large, esize: { width: 900, height: 600 } })).toEqual(['photo', 'middle/photo']);
+  expect(sources(open, { ...large, originalEsize: { width: 1500, height: 1000 }, esize: { width: 900, height: 600 } })).toEqual([
+    'photo',
+    '',
+  ]);
   expect(sources(open, { ...large, originalEsize: { width: 600, height: 400 } })).toEqual(['photo', '']);
   expect(sources(new QZ_Page(), large)).toEqual(['photo', '']);
 });

@@ -1,0 +1,65 @@
+import { createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { withPicture } from '../../base/one-at-a-time.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { examinePicture, keepSizes } from './sizes.ts';
+
+type Place = Pick<ProjectRecord, 'id' | 'company'> & { readonly image: string };
+
+/** Makes the smaller sizes of pictures that came without them, one after the other, with time between them for everybody else. */
+export class MissingSizes {
+  private isMaking = false;
+
+  constructor(private readonly service: Service) {}
+
+  /** Whoever has just started the service or brought a project is waiting for other things. */
+  makeSoon(): void {
+    const { lifetime, report } = this.service;
+    wait(20_000, undefined, { ref: false, signal: lifetime })
+      .then(() => this.make())
+      .catch((error) => lifetime.aborted || report(`Smaller sizes of pictures are missing: ${error.message}`));
+  }
+
+  async make(): Promise<void> {
+    if (this.isMaking) return;
+    this.isMaking = true;
+    try {
+      for (let next = this.next(); next; next = this.next()) {
+        const start = performance.now();
+        await this.makeOf(next);
+        await wait(performance.now() - start, undefined, { ref: false, signal: this.service.lifetime });
+      }
+    } finally {
+      this.isMaking = false;
+    }
+  }
+
+  private next(): Place | undefined {
+    return this.service.database.get<Place>(
+      `SELECT projects.id, company, images.id AS image FROM images JOIN projects ON projects.id = projectid
+       WHERE hasSizes = 0 AND type = 'image' ORDER BY images.createDate DESC LIMIT 1`,
+    );
+  }
+
+  private async makeOf({ id, image, ...place }: Place): Promise<void> {
+    const { files, database } = this.service;
+    const folder = `${projectFolder({ id, ...place })}/images`;
+    const original = files.find(`${folder}/${image}`);
+    const location = files.incoming();
+    // One that cannot be read stays as it is.
+    const examined =
+      original &&
+      (await withPicture({ username: '' }, async () => {
+        await pipeline(original.read(), createWriteStream(location));
+        return examinePicture({ location, type: original.type });
+      }).catch(() => undefined));
+    await rm(location, { force: true });
+    // It may have been deleted or replaced meanwhile.
+    const isThere = database.run('UPDATE images SET hasSizes = 1 WHERE projectid = ? AND id = ? AND hasSizes = 0', id, image);
+    if (isThere && examined) await keepSizes(files, folder, image, examined.sizes);
+  }
+}
