@@ -27,7 +27,7 @@ export class Bridge {
 
   /** Gives the pages of this server the shared values, and takes the sockets that they open. */
   attachTo(server: PageServer): void {
-    server.snapshot = (isFrame) => ({ values: this.values, user: isFrame ? undefined : this.findUser() });
+    server.snapshot = (asksAhead) => ({ values: this.values, user: asksAhead ? this.findUser() : undefined });
     server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
       socket.on('error', ignoreHangUp);
       const [path, query] = (request.url ?? '').split('?');

@@ -18,6 +18,7 @@ let port: number;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quazel-pages-'));
   await writeFile(join(folder, 'page.html'), '<head></head>');
+  await writeFile(join(folder, 'asks-ahead.html'), '<head><script async type="module" src="/asked-ahead.js"></script></head>');
   const bridge = new Bridge(
     async (_window, operation) => `${operation} is done`,
     (key) => (key === 'known' ? 'first' : undefined),
@@ -56,13 +57,14 @@ test('our own page gets both', async () => {
 });
 
 test.each([
-  { dest: 'document', isTold: true },
-  { dest: 'iframe', isTold: false },
-  { dest: 'empty', isTold: false },
-])('a page that is asked for as "$dest" is told who is signed in: $isTold', async ({ dest, isTold }) => {
+  { path: '/asks-ahead.html', dest: 'document', isTold: true },
+  { path: '/asks-ahead.html', dest: 'iframe', isTold: false },
+  { path: '/asks-ahead.html', dest: 'empty', isTold: false },
+  { path: '/page.html', dest: 'document', isTold: false },
+])('$path that is asked for as "$dest" is told who is signed in: $isTold', async ({ path, dest, isTold }) => {
   const page = await new Promise<string>((resolve, reject) => {
     const headers = { ...ours(), 'sec-fetch-dest': dest };
-    get({ host: '127.0.0.1', port, path: '/page.html', headers }, (response) => text(response).then(resolve, reject)).on('error', reject);
+    get({ host: '127.0.0.1', port, path, headers }, (response) => text(response).then(resolve, reject)).on('error', reject);
   });
   expect([page.includes('main-process'), page.includes('"password":"credential"')]).toEqual([true, isTold]);
 });

@@ -24,8 +24,8 @@ export class PageServer {
   private readonly folders = new Map<string, string>();
   /** Open pages go on asking for the scripts of the root that they came from. */
   private readonly assetFolders: string[] = [];
-  /** What each page is given. */
-  snapshot = (_isFrame: boolean): BridgeSnapshot => ({ values: initialSharedValues });
+  /** What each page is given, and a window's page that asks the service ahead. */
+  snapshot = (_asksAhead: boolean): BridgeSnapshot => ({ values: initialSharedValues });
   /** What lets each window go on that still waits, by its ticket. */
   private readonly gates = new Map<string, { isOpen: Promise<void>; open(): void }>();
   private firstPage = '';
@@ -93,7 +93,7 @@ export class PageServer {
     response.setHeader('content-type', isForeignScript ? 'text/plain' : typeOf(file));
     response.setHeader('x-content-type-options', 'nosniff');
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html'))
-      return this.sendPage(file, request.headers['sec-fetch-dest'] !== 'document', response);
+      return this.sendPage(file, request.headers['sec-fetch-dest'] === 'document', response);
     // What others made may be shown, but runs no script beside our pages.
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
     // The build names these files after their content.
@@ -108,9 +108,11 @@ export class PageServer {
     response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
   }
 
-  private async sendPage(file: string, isFrame: boolean, response: ServerResponse): Promise<void> {
+  private async sendPage(file: string, isOfWindow: boolean, response: ServerResponse): Promise<void> {
     const page = await readFile(file, 'utf8');
-    const values = JSON.stringify(this.snapshot(isFrame)).replaceAll('<', '\\u003c');
+    // Any other page would leave unread what it was told: only these have a script that runs before all others.
+    const asksAhead = isOfWindow && page.includes('<script async ');
+    const values = JSON.stringify(this.snapshot(asksAhead)).replaceAll('<', '\\u003c');
     response.setHeader('cache-control', 'no-store');
     response.setHeader('content-security-policy', contentSecurityPolicy);
     response.end(page.replace('<head>', () => `<head><script id="main-process" type="application/json">${values}</script>`));
