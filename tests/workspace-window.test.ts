@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
@@ -52,9 +52,10 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   expect(errors.filter((message) => message.includes('opt-in'))).toEqual([]);
 });
 
-test('a board shows what somebody does to it while one is on the way there, and loads anew', async () => {
+test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {
   const app = await startApplication({ signedIn: true });
-  const { page: ada, user } = await openWorkspace(app, ['Themes', 'Journey']);
+  const { page: ada, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);
+  await projects.saveNew(user, { id: 'Gone', data: '<qzproject><page eid="first" pageName="First"></page></qzproject>' });
   const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
   const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Editor');
@@ -72,6 +73,17 @@ test('a board shows what somebody does to it while one is on the way there, and 
   await shows(grace, 'Themes');
   await grace.reload();
   await grace.locator('.qzWFCompCls', { hasText: 'Just now' }).waitFor();
+  await shows(grace, 'Themes');
+
+  const deleteFirst = async (route: Route) => {
+    await projects.moveToTrashCan(user, user.company, 'Gone');
+    await projects.deleteProject(user, user.company, 'Gone', 'Research');
+    await route.fallback();
+  };
+  await grace.route('**/mindcove-editorview.html?*', deleteFirst, { times: 1 });
+  await row(grace, research, 'Gone').click();
+  await grace.getByText('The project could not be opened.').waitFor();
+  await shows(grace, 'Themes');
 });
 
 test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {

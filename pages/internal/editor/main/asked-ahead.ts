@@ -31,8 +31,8 @@ async function ask(): Promise<Asked | undefined> {
   const given = new URLSearchParams(location.search);
   if (given.has('file') || given.has('new')) return undefined;
   const id = given.get('project') ?? '';
-  const next = addressPart('page') ? undefined : takeNext(id);
-  if (next) return takeOver(next);
+  const next = takeNext(id);
+  if (next && !addressPart('page')) return takeOver(next);
   const start = checkWindowKey();
   const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? lastPageOf(id));
   const project = start.then(() => answer);

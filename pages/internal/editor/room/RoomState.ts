@@ -53,6 +53,8 @@ export class RoomState {
   authRejected = false;
   /** Why the user may not be in the room any more. */
   refusal = '';
+  /** The service has let this window in, at least once. */
+  wasIn = false;
   /** The sessions that this window had when it went offline, the oldest first. */
   readonly offlineSessionID: string[] = [];
 

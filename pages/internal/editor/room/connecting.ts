@@ -50,8 +50,11 @@ export const connectingOperations = {
   handleJoin(reply: JoinReply): void {
     if ('refused' in reply) {
       this.loseAccess(reply.refused);
+      // The user has lost the project while it was on its way here.
+      if (!this.wasIn) this.editor.takeAwayPages(reply.refused);
       return;
     }
+    this.wasIn = true;
     this.refusal = '';
     this.followRole(reply);
     this.catchUp();

@@ -7,6 +7,8 @@ import { hasDrafts } from './Drafts.ts';
 
 /** What a page gives the next one of its window, which then need not ask for it. */
 export interface NextProject {
+  /** Whose rights it was asked for with. */
+  readonly username: string;
   readonly project: OpenProjectRecord;
   /** Whether an earlier window has left unsaved work of it on this machine. */
   readonly hasDrafts: boolean;
@@ -47,7 +49,7 @@ export function giveNext(id: string): void {
 export function takeNext(id: string): NextProject | undefined {
   const text = takeStoredText(key);
   const given = text ? (decodeValue(text) as NextProject) : undefined;
-  return given?.project.id === id && isFresh(given) ? given : undefined;
+  return given?.project.id === id && given.username === QZ_UserSession.getUser().username && isFresh(given) ? given : undefined;
 }
 
 const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < longestAge;
@@ -56,6 +58,6 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([QZ_ProjectManager.getProjectInfoData(company, id, pageId), hasDrafts(username, id)]);
   // Without numbered edits nobody could tell the next page what it has missed.
-  const text = project.unsaved ? encodeValue({ project, hasDrafts: isLeft, asked } satisfies NextProject) : '';
+  const text = project.unsaved ? encodeValue({ username, project, hasDrafts: isLeft, asked } satisfies NextProject) : '';
   return text.length > mostText ? '' : text;
 }

@@ -120,6 +120,15 @@ export const loadingOperations = {
     this.redraw();
   },
 
+  /** What has come is not for this user any more: the reason takes its place. Only what the user has not saved yet is kept. */
+  takeAwayPages(reason: string): void {
+    for (const page of this.loadedPages) if (!page.changed) page.remove();
+    this.canvas.pages.replaceChildren();
+    this.pageloaded = false;
+    this.loadingProblem = reason;
+    this.redraw();
+  },
+
   /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
   turnPage(step: 1 | -1): boolean {
     const offered = QZ_PagePool.getOffered();

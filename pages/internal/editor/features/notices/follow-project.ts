@@ -26,7 +26,9 @@ export async function followProject(editor: EditorController): Promise<void> {
       (cmd === 'atelion_delete' || cmd === 'atelion_restore' || cmd === 'atelion_modifycollaborator') && space?.id === spaceId;
     if (isOfSpace || (project?.id === id && cmd !== 'atelionproject_sort')) void refresh();
   });
-  channel.onJoin((isAgain) => isAgain && void refresh());
+  // Of what has happened before nobody tells, and the page before may have asked for the record.
+  channel.onJoin(() => void refresh());
+  if (channel.sessionID) void refresh();
 
   const showPage = async ({ pageId, feedbackId }: { pageId: string; feedbackId?: string }) => {
     const page = QZ_PagePool.getPage(pageId);

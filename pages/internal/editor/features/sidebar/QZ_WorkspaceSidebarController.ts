@@ -120,8 +120,9 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   private followEditor(): void {
     const { projectObj, loadingProblem } = this.editor;
     if (projectObj) for (const row of this.listing.copiesOf(projectObj.id)) row.title = projectObj.title;
-    // A board can also fail after its record has come.
-    if (loadingProblem && !this.hasConnected) {
+    // A board can also fail after its record has come, and be lost on its way here.
+    const isLost = qz_main.rtc?.refusal && !qz_main.rtc.wasIn;
+    if (loadingProblem && (isLost || !this.hasConnected)) {
       this.connect();
       void this.bar.returnToBoardBefore();
     }
