@@ -7,6 +7,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { userColumn } from '../../store/Database.ts';
+import { Members } from '../sharing/Members.ts';
 import { whatsNew } from './whats-new.ts';
 
 const recentLength = 5;
@@ -79,6 +80,8 @@ function findLanding(caller: Caller): LandingRecord {
   const { service, user } = caller;
   const { layout } = choicesOf(caller);
   if (layout !== 'new') return { layout, locked: false };
+  // Who was invited before having an account begins with what is shared with them.
+  service.use(Members).countFor(user);
   const known = [...listMarked(caller, 'opened', recentLength), ...service.projects.listRecent(user, 50)];
   const board = known.find(({ projectType }) => projectType === 'uidrawing');
   if (!board) return { layout, locked: false, spaceId: ensurePrivateSpace(caller) };

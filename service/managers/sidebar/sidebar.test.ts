@@ -26,6 +26,13 @@ test('the landing is on the last board that is still there, or names the private
   expect((await derez.getWorkspaceLanding(ada)).project?.id).toBe('one');
 });
 
+test('who was invited before having an account lands on what is shared with them', async () => {
+  await board('welcome');
+  await projects.addCollaborator(ada, 'welcome', 'newton@example.com', 'Editor');
+  const newton = await service.signUp('newton@example.com');
+  expect((await derez.getWorkspaceLanding(newton)).project?.id).toBe('welcome');
+});
+
 test('the private workspace cannot be shared, published or deleted', async () => {
   const id = await derez.ensurePrivateSpace(ada);
   const refused = [
