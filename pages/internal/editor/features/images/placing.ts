@@ -30,7 +30,7 @@ export const placingOperations = {
   },
 
   /**
-   * Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video
+   * Stores files and places them in rows; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video
    * recordings too. `reach` is how far a picture goes to the left of that place and up.
    */
   async handleEditorPageFileDrop(
@@ -42,19 +42,27 @@ export const placingOperations = {
   ): Promise<number> {
     const { page } = this.editor;
     let count = 0;
-    let x: number | undefined;
+    let row: { left: number; x: number; down: number; bottom: number } | undefined;
     for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
       // Whoever has gone to another page meanwhile finds the picture in the library.
       if (!stored) continue;
       const pointScale = this.scaleOf(stored.image, stored.pointScale);
+      const width = stored.image.width / pointScale;
       const { x: left, y: up } = reach(stored.image, pointScale);
-      const corner = this.cornerOnPage({ x: at.x - left, y: at.y - up }, stored.image.width / pointScale);
-      x ??= corner.x;
-      if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
-      const placed = await this.placeEntry(stored.image, { x, y: corner.y }, { ...stored, pointScale });
-      x += (placed?.width ?? 0) + gap;
-      if (placed) count++;
+      const corner = this.cornerOnPage({ x: at.x - left, y: at.y - up }, width);
+      row ??= { left: corner.x, x: corner.x, down: 0, bottom: corner.y };
+      // What would leave the page begins another row.
+      if (this.cornerOnPage({ x: row.x, y: 0 }, width).x < row.x) {
+        row.x = this.cornerOnPage({ x: row.left, y: 0 }, width).x;
+        row.down = row.bottom + gap - corner.y;
+      }
+      if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x: row.x, y: at.y })) continue;
+      const placed = await this.placeEntry(stored.image, { x: row.x, y: corner.y + row.down }, { ...stored, pointScale });
+      if (!placed) continue;
+      row.x += placed.width + gap;
+      row.bottom = Math.max(row.bottom, placed.y + placed.height);
+      count++;
     }
     return count;
   },
