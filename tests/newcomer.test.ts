@@ -64,6 +64,12 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
 test('the tour begins on the screen of a phone', async () => {
   const app = await startApplication({ isFirstStart: true });
   const page = await signUp(app);
+  // In a low window, what else is said then leaves it in reach.
+  await page.setViewportSize({ width: 1100, height: 560 });
+  const said = await boxOf(page.locator('.qz-notice', { hasText: 'no keyring' }));
+  const panel = await boxOf(page.getByRole('dialog', { name: 'Start your board' }));
+  expect(said.y).toBeGreaterThan(panel.y + panel.height);
+  await show(page, '0-low');
   await page.getByRole('button', { name: 'Take the tour' }).click();
   await page.waitForURL('**/editor.html?*');
   await page.getByRole('region', { name: 'Tour' }).getByText('Draw a button').waitFor();

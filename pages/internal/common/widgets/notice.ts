@@ -70,6 +70,7 @@ function createRegion(): HTMLElement {
   element.popover = 'manual';
   // A dialog that opens or closes takes the notice with it.
   for (const type of ['toggle', 'close']) document.addEventListener(type, () => place(), { capture: true });
+  addEventListener('resize', () => place());
   return element;
 }
 
