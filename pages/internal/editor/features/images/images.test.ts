@@ -87,7 +87,8 @@ test('of a mixed drop the good pictures land in a row, and each other file gets 
 test('on the page of a phone a screenshot is as wide as that, wherever it is dropped, and what has no room beside others lies below', async () => {
   const { library, editor, page } = await openLibrary();
   Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
-  await library.handleEditorPageFileDrop([await png('wide', 780), await png('icon'), await png('small'), await png('half', 320)], { x: 300, y: 60 });
+  const files = await Promise.all([png('wide', 780), png('icon'), png('small'), png('half', 320)]);
+  await library.handleEditorPageFileDrop(files, { x: 300, y: 60 });
   expect(page.childComponents.data.map(({ x, y, width, height }) => [x, y, width, height])).toEqual([
     [0, 60, 390, 10],
     [0, 90, 40, 20],
