@@ -22,6 +22,11 @@ export function renderSoon(drawn: Drawn): void {
   waiting.add(drawn);
 }
 
+/** For what they show of a component that is not drawn itself. */
+export function renderFollowers(component: Drawn): void {
+  for (const follower of followers) if (follower.followed.includes(component)) renderSoon(follower);
+}
+
 /** Draws at once what would be drawn in the next frame. */
 export function renderWaiting(): void {
   const all = new Set(waiting);

@@ -13,7 +13,7 @@ import { keepingCorner } from '../../model/fit.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { renderSoon } from '../../model/render-queue.ts';
+import { renderFollowers, renderSoon } from '../../model/render-queue.ts';
 import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
@@ -163,6 +163,13 @@ export class TextEditor {
     return this.writing.read();
   }
 
+  /** Of a box that is as wide as its words: how wide they are by now, before the box follows them. */
+  get width(): number {
+    const { component, field } = this;
+    const isBeyond = component.wordsWidth === component.width && field.offsetWidth > component.width;
+    return isBeyond ? field.offsetWidth + 1 : component.width;
+  }
+
   /** Keeps the text and gives the component back. */
   close(): void {
     this.takeColor();
@@ -273,6 +280,7 @@ export class TextEditor {
     }
     this.history.note(this.writing.read());
     this.storeSoon();
+    if (this.width > this.component.width) renderFollowers(this.component);
   }
 
   /** Stores what is written so far: it is saved, and others see it. The whole edit stays one undo step. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../../components/base/kind.ts';
@@ -200,6 +200,23 @@ test.each([
   text.width = 200;
   text.renderNow();
   expect(lines()).toBe(2);
+});
+
+test('the width in the panel follows a text while it grows, before its box does', async () => {
+  await press('{Escape}');
+  text.hugWords();
+  const field = page.getByRole('spinbutton', { name: 'W', exact: true });
+  await expect.element(field).toHaveValue(text.width);
+  editor.editText();
+  // The box would follow after a second.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await press('{End} is the beginning of a heading');
+  const written = editor.textEditor?.width;
+  expect(written).toBeGreaterThan(text.width + 100);
+  await expect.element(field).toHaveValue(written);
+  await press('{Escape}');
+  expect(text.width).toBe(written);
 });
 
 test('a double click on the empty page begins a text, as wide as its words; beside the page it does not', async () => {

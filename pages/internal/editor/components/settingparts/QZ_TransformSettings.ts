@@ -35,7 +35,8 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const turns = this.components.some(({ TRANSFORM, CANNOT_ROTATE }) => !TRANSFORM && !CANNOT_ROTATE);
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
-    const box = this.box();
+    const { textEditor } = this.editor;
+    const box = { ...this.box(), ...(textEditor && textEditor.component === single && { width: textEditor.width }) };
     return [
       numberBox('X', this.side('x', box), options),
       numberBox('Y', this.side('y', box), options),
