@@ -2,7 +2,7 @@ import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fo
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import type { PictureRequest } from '#contract/main/pictures.ts';
-import type { EditorController } from '../canvas/EditorController.ts';
+import { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
 import { isDark, lightenAllInk } from '../canvas/view/ink.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
@@ -16,6 +16,16 @@ import { ServiceStore } from '../store/ServiceStore.ts';
 /** The style sheet has the same. */
 const pictureSize = { width: 800, height: 500 };
 const margin = 40;
+const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
+
+/** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
+class PictureController extends EditorController {
+  override showNear(): void {
+    if (!this.page || this.page.sight) return;
+    this.SCALE = Math.min(1, pictureSize.width / contentBox(this.page).width);
+    for (const page of this.loadedPages) page.setSight(everywhere);
+  }
+}
 
 /** Nobody sees this window. It draws saved pages and gives the service their pictures, until it is no longer needed. */
 const request = await shell.nextPictureRequest();
@@ -29,7 +39,7 @@ if (request) {
 
 async function takePictures({ project, company, pages }: PictureRequest): Promise<void> {
   QZ_UserSession.setUser((await shell.signedInUser()) as never);
-  const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: true });
+  const main = Object.assign(new QZ_Main({ ...wireframing, Controller: PictureController }), { VIEWER: true, RENDER: true });
   globalThis.qz_main = main;
   const editor = main.editorController;
   document.body.append(editor.canvas.holder);

@@ -60,6 +60,8 @@ export class Preview {
 
   /** The other one takes the place of what shows as soon as it can be painted. */
   async follow(): Promise<void> {
+    // A page whose picture is taken would show it half changed.
+    if (qz_main.RENDER) return;
     this.watchView();
     const { wanted, image } = this;
     const source = wanted || image.shownAddress;
