@@ -11,6 +11,8 @@ export function canvasMessage(editor: EditorController): unknown {
   // The page before would stand there under the name of the next.
   if (!loadingProblem) return pageloaded ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
   const isUnanswered = loadingProblem === incompleteReply;
+  // Who may not come in any more finds none of its pages.
+  const isOfPage = page && !qz_main.rtc?.refusal;
   const again = () => {
     if (page) return editor.viewPage(page, true);
     // A page that guards its window would close it.
@@ -19,10 +21,10 @@ export function canvasMessage(editor: EditorController): unknown {
   };
   const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>${homeLabel()}</button>`;
   return html`<div class="editor-message">
-    ${emptyState(`This ${page ? 'page' : 'project'} could not be opened`, {
+    ${emptyState(`This ${isOfPage ? 'page' : 'project'} could not be opened`, {
       icon: isUnanswered ? 'wifi-off' : 'alert-triangle',
       text: isUnanswered ? 'The service does not answer.' : loadingProblem,
-      actions: html`${page ? nothing : leave} <button class="qz-btn is-main" @click=${again}>Try again</button>`,
+      actions: html`${isOfPage ? nothing : leave} <button class="qz-btn is-main" @click=${again}>Try again</button>`,
     })}
   </div>`;
 }

@@ -1,6 +1,6 @@
 import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { PageController } from './PageController.ts';
 import '#styles/index.css';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -97,6 +97,18 @@ test('deleting asks; what lies in a folder stays, and another page opens for the
   expect(deletePage.mock.calls).toEqual([['a', 'a']]);
   expect(told()).toEqual(['updatePageParent b', 'delPage f', 'delPage a']);
   expect(editor.page?.eid).toBe('b');
+});
+
+test('a page that was found by a search stays in sight when that ends', async () => {
+  const { pages, row } = await openPanel();
+  pages.treeview.rowHeight = 300;
+  const field = page.getByLabelText('Search pages');
+  await field.fill('c');
+  await vi.waitFor(() => expect(row('a')).toBe(null));
+  row('c').click();
+  await field.clear();
+  await vi.waitFor(() => expect(row('a')).not.toBe(null));
+  expect(pages.treeview.element.scrollTop).toBeGreaterThan(300);
 });
 
 test('a copy of a page has all that is on it, under new ids', async () => {

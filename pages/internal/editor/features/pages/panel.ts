@@ -48,5 +48,7 @@ export const panelOperations = {
     this.search = text;
     const words = text.trim().toLowerCase();
     this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+    // Whoever has found a page sees it among the others again.
+    if (!words && this.selectedPage) this.treeview.reveal(this.selectedPage.eid);
   },
 } satisfies ThisType<PageController>;
