@@ -1,0 +1,53 @@
+import { thumbnailAddress } from '#common/media/picture-address.ts';
+import { type Benchmark, elapsed } from './benchmark.ts';
+import { openEditor, painted } from './support/editor.ts';
+import { photoPage, uploadPhotos } from './support/photos.ts';
+
+const scale = 0.1;
+const different = 30;
+const editor = await openEditor();
+const places = Array.from({ length: 300 }, (_, index) => ({
+  x: (index % 20) * 440,
+  y: Math.floor(index / 20) * 340,
+  width: 400,
+  height: 300,
+}));
+await uploadPhotos(editor.projectObj?.id ?? '', different);
+
+/** Zooming out from a few photos until 300 show, against as many bare `img` with their thumbnails, which come at once. */
+export default {
+  limit: 3,
+  pairs: 5,
+  async ours() {
+    editor.zoomTo(1);
+    await editor.show(photoPage(places, different));
+    await painted();
+    return elapsed(async () => {
+      editor.zoomTo(scale);
+      while (pictures().length < places.length) await painted();
+      await shown();
+    });
+  },
+  async bare() {
+    editor.clear();
+    await painted();
+    const style = ({ x, y, width, height }: (typeof places)[number]) =>
+      `position: absolute; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
+    return elapsed(async () => {
+      editor.canvas.pages.innerHTML = places
+        .map((place, index) => `<img src="${thumbnailAddress(`p${index % different}`)}" style="${style(place)}">`)
+        .join('');
+      await shown();
+    });
+  },
+} satisfies Benchmark;
+
+function pictures(): HTMLImageElement[] {
+  return [...editor.canvas.pages.querySelectorAll('img')].filter((picture) => picture.checkVisibility());
+}
+
+async function shown(): Promise<void> {
+  await painted();
+  await Promise.all(pictures().map((picture) => picture.decode()));
+  await painted();
+}

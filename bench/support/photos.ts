@@ -1,0 +1,32 @@
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { uploadFile } from '#common/remote.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { signIn } from './sign-in.ts';
+
+/** Puts so many photos of 12 megapixels, all different, into the library of a new project: `p0`, `p1` and so on. */
+export async function uploadPhotos(project: string, count: number): Promise<void> {
+  const { user } = await signIn();
+  await QZ_ProjectManager.create(user, { id: project, title: 'Photos', projectType: 'uidrawing', drawingType: 'wireframe' });
+  for (let index = 0; index < count; index++)
+    await uploadFile('upload', { project, uid: `p${index}`, filename: 'photo.jpg' }, await takePhoto(index));
+}
+
+/** The saved form of a page with a photo in each of these places, which take turns where there are more places. */
+export function photoPage(places: readonly Box[], count: number): string {
+  const size = '<obj><prop name="width" type="Number">4000</prop><prop name="height" type="Number">3000</prop></obj>';
+  const components = places.map(({ x, y, width, height }, index) => {
+    const settings = `<property name="imageID" type="String">p${index % count}</property><property name="originalEsize" type="Object">${size}</property>`;
+    return `<component type="QZ_ImageComp" eid="i${index}" cid="i${index}" x="${x}" y="${y}" w="${width}" h="${height}"><settings>${settings}</settings></component>`;
+  });
+  return `<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`;
+}
+
+async function takePhoto(index: number): Promise<File> {
+  const canvas = new OffscreenCanvas(4000, 3000);
+  const context = canvas.getContext('2d');
+  for (let spot = 0; spot < 500; spot++) {
+    if (context) context.fillStyle = `hsl(${(index * 31 + spot * 7) % 360} 60% 50%)`;
+    context?.fillRect((spot * 977) % 4000, (spot * 613) % 3000, 600, 400);
+  }
+  return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'photo.jpg');
+}
