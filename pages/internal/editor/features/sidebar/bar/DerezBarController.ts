@@ -181,25 +181,16 @@ export class DerezBarController {
   }
 
   private navigate(address: string): void {
-    if (isEditorPage(address)) {
+    const isForEditor = isEditorPage(address);
+    if (isForEditor) {
       const id = new URL(address, location.href).searchParams.get('project') ?? '';
       qz_main.sidebarController?.showAsOpen(id);
       const { projectObj, loadingProblem } = this.editor;
       giveNext(id);
       writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
-    } else {
-      // Only an editor holds the picture of the page before.
-      addEventListener(
-        'pageswap',
-        ({ viewTransition }) => {
-          viewTransition?.ready.catch(() => {});
-          viewTransition?.skipTransition();
-        },
-        { signal: this.editor.lifetime },
-      );
     }
     qz_main.videoChatController?.closeVideoChatMode();
-    qz_main.letGo?.();
+    qz_main.letGo?.(isForEditor);
     location.replace(address);
   }
 
