@@ -1,7 +1,7 @@
 import { thumbnailAddress } from '#common/media/picture-address.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
-import { photoPage, uploadPhotos } from './support/photos.ts';
+import { fillBare, photoPage, uploadPhotos } from './support/photos.ts';
 
 const scale = 0.1;
 const different = 30;
@@ -31,12 +31,8 @@ export default {
   async bare() {
     editor.clear();
     await painted();
-    const style = ({ x, y, width, height }: (typeof places)[number]) =>
-      `position: absolute; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
     return elapsed(async () => {
-      editor.canvas.pages.innerHTML = places
-        .map((place, index) => `<img src="${thumbnailAddress(`p${index % different}`)}" style="${style(place)}">`)
-        .join('');
+      fillBare(editor, places, (index) => thumbnailAddress(`p${index % different}`));
       await shown();
     });
   },

@@ -1,12 +1,13 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { uploadFile } from '#common/remote.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
-import { openEditor, painted } from './support/editor.ts';
+import type { Benchmark } from './benchmark.ts';
+import { openEditor } from './support/editor.ts';
+import { fillBare, timed } from './support/photos.ts';
 import { signIn } from './support/sign-in.ts';
 
 const editor = await openEditor();
-const places = Array.from({ length: 200 }, (_, index) => ({ x: (index % 20) * 50, y: Math.floor(index / 20) * 50 }));
+const places = Array.from({ length: 200 }, (_, index) => ({ x: (index % 20) * 50, y: Math.floor(index / 20) * 50, width: 48, height: 36 }));
 
 const { user } = await signIn();
 const project = editor.projectObj?.id ?? '';
@@ -16,33 +17,15 @@ canvas.getContext('2d')?.fillText('A picture', 200, 180);
 const file = new File([await canvas.convertToBlob()], 'picture.png');
 await Promise.all(places.map((_, index) => uploadFile('upload', { project, uid: `p${index}` }, file)));
 
-const timed = (fill: () => unknown) => async () => {
-  editor.clear();
-  await painted();
-  return elapsed(async () => {
-    await fill();
-    await painted();
-    const pictures = [...editor.canvas.pages.querySelectorAll('img')];
-    if (pictures.length !== places.length) throw new Error(`${pictures.length} pictures show`);
-    await Promise.all(pictures.map((picture) => picture.decode()));
-    await painted();
-  });
-};
-
 /** Opening a page of 200 pictures until all show, against as many bare `img`. */
 export default {
   limit: 1.3,
-  ours: timed(() => {
+  ours: timed(editor, places.length, () => {
     const components = places.map(({ x, y }, index) => {
       const settings = `<settings><property name="imageID" type="String">p${index}</property></settings>`;
       return `<component type="QZ_ImageComp" eid="i${index}" cid="i${index}" x="${x}" y="${y}" w="48" h="36">${settings}</component>`;
     });
     return editor.show(`<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`);
   }),
-  bare: timed(() => {
-    const style = ({ x, y }: { x: number; y: number }) => `position: absolute; left: ${x}px; top: ${y}px; width: 48px; height: 36px`;
-    editor.canvas.pages.innerHTML = places
-      .map((place, index) => `<img src="${pictureAddress(`p${index}`)}" style="${style(place)}">`)
-      .join('');
-  }),
+  bare: timed(editor, places.length, () => fillBare(editor, places, (index) => pictureAddress(`p${index}`))),
 } satisfies Benchmark;

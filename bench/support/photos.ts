@@ -1,7 +1,11 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { uploadFile } from '#common/remote.ts';
 import type { Box } from '#common/utils/geometry.ts';
+import { elapsed } from '../benchmark.ts';
+import { type openEditor, painted } from './editor.ts';
 import { signIn } from './sign-in.ts';
+
+type Editor = Awaited<ReturnType<typeof openEditor>>;
 
 /** Puts so many photos of 12 megapixels, all different, into the library of a new project: `p0`, `p1` and so on. */
 export async function uploadPhotos(project: string, count: number): Promise<void> {
@@ -19,6 +23,28 @@ export function photoPage(places: readonly Box[], count: number): string {
     return `<component type="QZ_ImageComp" eid="i${index}" cid="i${index}" x="${x}" y="${y}" w="${width}" h="${height}"><settings>${settings}</settings></component>`;
   });
   return `<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`;
+}
+
+/** One side of a benchmark: the time until so many pictures show, which `fill` puts onto the empty canvas. */
+export function timed(editor: Editor, count: number, fill: () => unknown): () => Promise<number> {
+  return async () => {
+    editor.clear();
+    await painted();
+    return elapsed(async () => {
+      await fill();
+      await painted();
+      const pictures = [...editor.canvas.pages.querySelectorAll('img')];
+      if (pictures.length !== count) throw new Error(`${pictures.length} pictures show`);
+      await Promise.all(pictures.map((picture) => picture.decode()));
+      await painted();
+    });
+  };
+}
+
+/** The bare counterpart of a page of pictures. */
+export function fillBare(editor: Editor, places: readonly Box[], addressOf: (index: number) => string): void {
+  const style = ({ x, y, width, height }: Box) => `position: absolute; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
+  editor.canvas.pages.innerHTML = places.map((place, index) => `<img src="${addressOf(index)}" style="${style(place)}">`).join('');
 }
 
 async function takePhoto(index: number): Promise<File> {
