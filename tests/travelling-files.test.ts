@@ -18,7 +18,7 @@ async function decorate(editor: Page): Promise<void> {
   );
   await editor
     .locator('#given')
-    .setInputFiles(['service/managers/packs/content/pictures/invoice.webp', `node_modules/@fontsource/lora/files/${font}`]);
+    .setInputFiles(['service/managers/frame-templates/content/pictures/landing-page.webp', `node_modules/@fontsource/lora/files/${font}`]);
   await editor.evaluate(async (text) => {
     const [picture, face] = document.querySelector<HTMLInputElement>('#given')?.files ?? [];
     const { editorController: editor } = qz_main;
@@ -75,12 +75,12 @@ test('a picture and a font are copied from a local file that is then closed into
   await source.close();
   await paste(editor, copy);
   await paste(editor, copy);
-  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280, 1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(editor)).toEqual({ widths: [480, 480, 480, 480], stored: 1, hasFont: true });
 
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   const target = await openNewFile(app, join(app.profileFolder, 'target.wire'));
   await paste(target, await copyAll(editor));
-  await expect.poll(() => shown(target)).toEqual({ widths: [1280, 1280, 1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(target)).toEqual({ widths: [480, 480, 480, 480], stored: 1, hasFont: true });
 });
 
 test('a document and a markdown take their pictures out of a local file', async () => {
@@ -89,12 +89,12 @@ test('a document and a markdown take their pictures out of a local file', async 
   const source = await openNewFile(app, join(app.profileFolder, 'source.wire'));
   await decorate(source);
   await write(source);
-  await expect.poll(() => shown(source)).toMatchObject({ widths: [1280, 1280] });
+  await expect.poll(() => shown(source)).toMatchObject({ widths: [480, 480] });
   const copy = await copyAll(source);
   await expect.poll(() => app.ask(editor, 'readCopiedFiles')).toHaveLength(1);
   await source.close();
   await paste(editor, copy);
-  await expect.poll(() => shown(editor)).toMatchObject({ widths: [1280, 1280], stored: 1 });
+  await expect.poll(() => shown(editor)).toMatchObject({ widths: [480, 480], stored: 1 });
 });
 
 test('a project that starts from a template has its picture and its font', async () => {
@@ -114,7 +114,7 @@ test('a project that starts from a template has its picture and its font', async
   }, id);
   const made = await app.page('editor');
   await made.waitForFunction(() => qz_main.editorController?.pageloaded);
-  await expect.poll(() => shown(made)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(made)).toEqual({ widths: [480, 480], stored: 1, hasFont: true });
 });
 
 test('an imported file brings its trash, its revisions and its font', async () => {
@@ -143,7 +143,7 @@ test('an imported file brings its trash, its revisions and its font', async () =
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavPagesBtn'));
   for (const name of ['Trash', /^Cart/, 'Restore']) await editor.getByRole('button', { name }).first().click();
-  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(editor)).toEqual({ widths: [480, 480], stored: 1, hasFont: true });
   await editor.getByRole('button', { name: 'Revisions' }).click();
   await editor.getByRole('button', { name: 'First & best' }).first().waitFor();
 });
