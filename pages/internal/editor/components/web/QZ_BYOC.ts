@@ -75,7 +75,10 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
   /** Runs again whenever the frame loads anew, as it does after its element was moved. */
   private readonly fill = async (): Promise<void> => {
     if (this.frame && !this.isEdited) await fillFrame(this.frame, this.content).catch(reportError);
+    const isFirst = !this.byocLoaded;
     this.byocLoaded = true;
+    // Until now drawing has left it to this, also when it was given other HTML meanwhile.
+    if (isFirst) return this.fill();
     qz_main.editorController?.checkLoaded();
   };
 }
