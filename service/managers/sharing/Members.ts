@@ -146,17 +146,22 @@ export class Members {
     return row && { ...row, hasAccount: row.hasAccount === 1 };
   }
 
-  /** How much waits for an address that is not confirmed; what somebody was invited to under a trusted one is theirs at once. */
+  /** How much waits for an address that is not confirmed. */
   countFor(user: UserRow): number {
+    this.takeUp(user);
+    return this.service.database.all('SELECT 1 FROM invitations WHERE userid = ?', user.username).length;
+  }
+
+  /** What somebody was invited to under a trusted address is theirs at once. */
+  takeUp(user: UserRow): void {
     const { database, rooms } = this.service;
-    const { length } = database.all('SELECT 1 FROM invitations WHERE userid = ?', user.username);
-    if (length === 0 || !isConfirmed(user)) return length;
+    const { username } = user;
+    if (!isConfirmed(user) || !database.get('SELECT 1 FROM invitations WHERE userid = ?', username)) return;
     database.transaction(() => {
-      for (const kind of ['space', 'project']) database.run(joining(kind, '$username', 'userid = $username'), { username: user.username });
-      database.run('DELETE FROM invitations WHERE userid = ?', user.username);
+      for (const kind of ['space', 'project']) database.run(joining(kind, '$username', 'userid = $username'), { username });
+      database.run('DELETE FROM invitations WHERE userid = ?', username);
     });
     rooms.checkRights();
-    return 0;
   }
 
   /** A mailed link shows that the address is the user's: all its invitations become memberships. */

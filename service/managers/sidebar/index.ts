@@ -81,7 +81,7 @@ function findLanding(caller: Caller): LandingRecord {
   const { layout } = choicesOf(caller);
   if (layout !== 'new') return { layout, locked: false };
   // Who was invited before having an account begins with what is shared with them.
-  service.use(Members).countFor(user);
+  service.use(Members).takeUp(user);
   const known = [...listMarked(caller, 'opened', recentLength), ...service.projects.listRecent(user, 50)];
   const board = known.find(({ projectType }) => projectType === 'uidrawing');
   if (!board) return { layout, locked: false, spaceId: ensurePrivateSpace(caller) };
