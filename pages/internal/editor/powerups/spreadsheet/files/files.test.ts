@@ -26,7 +26,7 @@ test('a CSV text begins at A1 and has the texts of formulas, or what they come t
   expect(buildCSV({}, {})).toBe('');
 });
 
-test('a workbook comes back as it went, and formulas that it stores once for many cells stand in each', async () => {
+test('a workbook comes back as it went; formulas that it stores once for many cells stand in each, and a phone number is no date', async () => {
   const data = { A1: 'Item', B1: 'Price', A2: 'Täfel & <Co>', B2: '1.5', B3: '=SUM(B2:B2)*2', C2: '2026-03-14', D2: '007' };
   const cellFormats = { B2: 'currency', C2: 'date' } as const;
   const cellFormatOptions = { B2: { currency: 'EUR', decimals: 2 }, C2: { format: 'YYYY-MM-DD' } };
@@ -36,15 +36,16 @@ test('a workbook comes back as it went, and formulas that it stores once for man
   ]);
 
   const cells = `<c r="A1"><f t="shared" si="0" ref="A1:A2">B1*$C$1</f><v>6</v></c><c r="A2"><f t="shared" si="0"/><v>8</v></c>
-    <c r="B1"><f>Other!A1</f><v>2</v></c><c r="B2" t="s"><v>0</v></c>`;
+    <c r="B1"><f>Other!A1</f><v>2</v></c><c r="B2" t="s"><v>0</v></c><c r="D1" s="1"><v>45000</v></c><c r="D2" s="1"><v>491511234567</v></c>`;
   const file = zipSync({
     'xl/workbook.xml': strToU8('<workbook xmlns:r="r"><sheets><sheet name="One" r:id="a"/></sheets></workbook>'),
     'xl/_rels/workbook.xml.rels': strToU8('<Relationships><Relationship Id="a" Target="worksheets/one.xml"/></Relationships>'),
     'xl/sharedStrings.xml': strToU8('<sst><si><r><t>Two </t></r><r><t>words</t></r></si></sst>'),
+    'xl/styles.xml': strToU8('<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>'),
     'xl/worksheets/one.xml': strToU8(`<worksheet><sheetData>${cells}</sheetData></worksheet>`),
   });
   const [read] = await readWorkbook(new Blob([file as BlobPart]));
-  expect(read?.data).toEqual({ A1: '=B1*$C$1', A2: '=B2*$C$1', B1: '2', B2: 'Two words' });
+  expect(read?.data).toEqual({ A1: '=B1*$C$1', A2: '=B2*$C$1', B1: '2', B2: 'Two words', D1: '2023-03-15', D2: '491511234567' });
   await expect(readWorkbook(new Blob(['broken']))).rejects.toThrow();
 });
 

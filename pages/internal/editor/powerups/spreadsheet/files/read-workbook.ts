@@ -125,9 +125,12 @@ function numberText(cell: Element, { kind, hasTime }: Format, hasFormulas: boole
   const value = all(cell, 'v')[0]?.textContent ?? '';
   const number = Number(value);
   if (value === '' || Number.isNaN(number)) return value;
-  if (kind === 'date') return dayOf(number, firstYear, hasTime);
+  if (kind === 'date' && number >= 0 && number <= lastDay) return dayOf(number, firstYear, hasTime);
   return String(Number((kind === 'percentage' && !hasFormulas ? number * 100 : number).toPrecision(15)));
 }
+
+/** The other program shows no date for anything beyond: a number in such a cell is only that. */
+const lastDay = 2_958_465;
 
 /** Days are counted from the first year on. */
 function dayOf(count: number, firstYear: number, hasTime = false): string {
