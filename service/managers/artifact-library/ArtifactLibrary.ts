@@ -225,10 +225,14 @@ export class ArtifactLibrary {
 
   /** Boards keep what everybody could have; that of a team goes with its entry. */
   remove(user: UserRow, id: string): void {
-    const { scope } = this.change(user, id);
-    const { database } = this.service;
-    if (scope === 'team') database.run('DELETE FROM libraryArtifacts WHERE id = ?', id);
-    else database.run('UPDATE libraryArtifacts SET isListed = 0 WHERE id = ?', id);
+    const { scope, cover } = this.change(user, id);
+    const { database, files } = this.service;
+    if (scope === 'public') {
+      database.run('UPDATE libraryArtifacts SET isListed = 0 WHERE id = ?', id);
+      return;
+    }
+    database.run('DELETE FROM libraryArtifacts WHERE id = ?', id);
+    if (cover) files.deleteFolder(cover);
   }
 
   /** Has a cover drawn, in the user's words or after a picture. */

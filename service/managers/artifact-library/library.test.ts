@@ -83,7 +83,7 @@ test('a published copy stays as it is, and only who has published it may change 
   expect([names(await asAda('list', all)), (await read('2', 'data.json')).status]).toEqual([['Crewdeck'], 200]);
 });
 
-test('an entry that is published twice at the same time gets a version for each', async () => {
+test('an entry that is published twice at the same time gets a version for each, and its cover goes with it', async () => {
   const asAda = await join(ada);
   const { artifact } = await asAda('publish', { details, ...made('<p>zero</p>') });
   const artifactId = artifact?.id;
@@ -94,6 +94,10 @@ test('an entry that is published twice at the same time gets a version for each'
   const publishing = ['<p>one</p>', '<p>two</p>'].map((page) => asAda('publish', { artifactId, details, shot, ...made(page) }));
   const answers = await Promise.all(publishing);
   expect(answers.map(({ artifact, error }) => error ?? artifact?.version).sort()).toEqual(['2', '3']);
+  const hasCover = async () => (await fetch(service.here(answers[0]?.artifact?.thumbnailUrl ?? ''))).ok;
+  expect(await hasCover()).toBe(true);
+  await asAda('delete', { artifactId });
+  expect(await hasCover()).toBe(false);
 });
 
 test('the list is searched, sorted and filtered, and the editor of pictures is found by its id alone', async () => {
