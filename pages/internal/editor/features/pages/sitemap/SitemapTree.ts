@@ -12,11 +12,12 @@ export abstract class SitemapTree {
 
   abstract redrawTree(): void;
 
-  /** The tree as text. */
+  /** The tree as text. @public */
   get sitemapData(): string {
     return `<sitemap size='medium'>${GenerateXML(this.rootnode)}</sitemap>`;
   }
 
+  /** Takes over a tree that was written as text. @public */
   parseXML(text: string): void {
     this.rootnode = parseXML(text);
   }
