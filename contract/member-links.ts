@@ -1,3 +1,5 @@
+import { decoded } from './decoded.ts';
+
 /** What a link leads to that members send each other. */
 export interface MemberLink {
   kind: 'board' | 'space';
@@ -16,9 +18,9 @@ export function readMemberLink(text: string): MemberLink | undefined {
   const inHash = /^#\/(board|space)\/([^/]+)$/.exec(hash);
   const inPath = /\/(?:board|wire)\/([^/]+)$/.exec(pathname)?.[1];
   const inQuery = /\/(?:mindcove-)?editor\.jsp$/.test(pathname) ? searchParams.get('projectid') : undefined;
-  const pageId = decode(/\/page\/([^/]+)/.exec(hash)?.[1] ?? '');
+  const pageId = decoded(/\/page\/([^/]+)/.exec(hash)?.[1] ?? '');
   if (`${protocol}//` === applicationScheme) {
-    const id = decode(pathname.slice(1));
+    const id = decoded(pathname.slice(1));
     const service = searchParams.get('service') ?? '';
     // Who follows it types a password there.
     const isSafe = URL.canParse(service) && new URL(service).protocol === 'https:';
@@ -27,8 +29,8 @@ export function readMemberLink(text: string): MemberLink | undefined {
       : undefined;
   }
   if (!/^https?:$/.test(protocol)) return undefined;
-  if (inHash) return { kind: inHash[1] as MemberLink['kind'], id: decode(inHash[2] ?? ''), pageId: '' };
-  const id = inQuery || decode(inPath ?? '');
+  if (inHash) return { kind: inHash[1] as MemberLink['kind'], id: decoded(inHash[2] ?? ''), pageId: '' };
+  const id = inQuery || decoded(inPath ?? '');
   return id ? { kind: 'board', id, pageId } : undefined;
 }
 
@@ -44,12 +46,3 @@ export function toApplication({ kind, id, pageId, service }: MemberLink): string
 /** For a page of a service that other computers reach: the application may not know it yet. */
 export const serviceOf = ({ protocol, origin }: Location): Pick<MemberLink, 'service'> =>
   protocol === 'https:' ? { service: origin } : {};
-
-/** A stray percent sign stays what it is. */
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}

@@ -1,3 +1,4 @@
+import { decoded } from '../decoded.ts';
 import { isRecord } from '../plain-data.ts';
 import { contrast, hex6 } from './design/colors.ts';
 import type { Changes, DocumentForm } from './document.ts';
@@ -197,14 +198,7 @@ export const levelOf = ({ graphs = [] }: Section, cell: Cell | undefined): numbe
 };
 
 /** The markup of a text. A text that was never encoded stands as it is. */
-export function contentOf(cell: Partial<Cell> | undefined): string {
-  const content = cell?.content ?? '';
-  try {
-    return decodeURIComponent(content);
-  } catch {
-    return content;
-  }
-}
+export const contentOf = (cell: Partial<Cell> | undefined): string => decoded(cell?.content ?? '');
 
 /** The colour of words on a column: white as long as large letters can be read in it. */
 export function getContrastYIQ(color: string): 'black' | 'white' {

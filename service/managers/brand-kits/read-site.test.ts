@@ -100,6 +100,12 @@ test.each([
   }
 });
 
+test('a logo whose address has a stray percent sign does not keep a site from being read', async () => {
+  files.set('/', ['text/html', '<title>Acme</title><header><img src="100%.svg" alt="Acme logo"></header>']);
+  files.set('/100%.svg', ['image/svg+xml', logo]);
+  expect(await read()).toMatchObject({ name: 'Acme', logo: { name: '100%.svg' } });
+});
+
 test('a site that cannot be read says why', async () => {
   files.delete('/');
   expect(await read()).toEqual({ error: 'This address answers with status 404.' });

@@ -2,6 +2,7 @@ import { DomUtils } from 'htmlparser2';
 import { z } from 'zod';
 import type { SiteBrand, SiteLogo } from '#contract/brand-kit-calls.ts';
 import { largestLogo } from '#contract/brand-kits.ts';
+import { decoded } from '#contract/decoded.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';
@@ -113,7 +114,7 @@ function pictureOf(element: Element, url: URL): Found {
   if (element.name === 'img') {
     const address = URL.parse(src, url)?.href ?? '';
     return {
-      name: address.startsWith('data:') ? alt || 'logo' : decodeURIComponent(address.replace(/[?#].*$/, '').replace(/^.*\//, '')) || 'logo',
+      name: address.startsWith('data:') ? alt || 'logo' : decoded(address.replace(/[?#].*$/, '').replace(/^.*\//, '')) || 'logo',
       address,
     };
   }

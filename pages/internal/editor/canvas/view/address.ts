@@ -1,12 +1,9 @@
+import { decoded } from '#contract/decoded.ts';
+
 /** One part of the window's address hash, which is made of names and values: "#/page/first/mode/play". */
 export function addressPart(name: string): string | undefined {
   const value = readParts().get(name);
-  // An address that somebody has typed may hold a stray percent sign.
-  try {
-    return value && decodeURIComponent(value);
-  } catch {
-    return value;
-  }
+  return value && decoded(value);
 }
 
 /** Writes these parts, takes away those that are null, and keeps all others. It adds no entry to the history. */

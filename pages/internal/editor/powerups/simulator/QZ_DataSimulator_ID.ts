@@ -4,6 +4,7 @@ import { html } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { decoded } from '#contract/decoded.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Parameter } from '#contract/powerups/simulator/model.ts';
 import { changes, findPoints, readSimulation, type Simulation, simulationForm } from '#contract/powerups/simulator.ts';
@@ -261,20 +262,12 @@ export class QZ_DataSimulator_ID
   /** Only the model: what is written anew is one, too. */
   override getModifyPrompt(prompt: string): string {
     const { spec } = this.document ?? {};
-    return `Modify this current simulation with this prompt: '${prompt}'. Here is the existing simulation spec: '${spec ? JSON.stringify(spec) : this.decoded}'. `;
+    return `Modify this current simulation with this prompt: '${prompt}'. Here is the existing simulation spec: '${spec ? JSON.stringify(spec) : decoded(this.simulatorData)}'. `;
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
-    return `Convert it to ${toCompName} ${own} from this existing simulation spec (extract the data from this json) : '${this.decoded}' `;
-  }
-
-  private get decoded(): string {
-    try {
-      return decodeURIComponent(this.simulatorData);
-    } catch {
-      return this.simulatorData;
-    }
+    return `Convert it to ${toCompName} ${own} from this existing simulation spec (extract the data from this json) : '${decoded(this.simulatorData)}' `;
   }
 
   override sendGenText(answer: Answered): void {

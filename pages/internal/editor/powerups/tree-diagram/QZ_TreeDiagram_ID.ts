@@ -1,6 +1,7 @@
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './tree-diagram.css';
 import { notice } from '#common/widgets/notice.ts';
+import { decoded } from '#contract/decoded.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type DropZone, nodesOf } from '#contract/powerups/tree.ts';
 import {
@@ -270,12 +271,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   getAITreeData(): string {
-    if (this.tree) return JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) });
-    try {
-      return decodeURI(this.treeData);
-    } catch {
-      return this.treeData;
-    }
+    return this.tree ? JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) }) : decoded(this.treeData);
   }
 
   protected override readonly answered = 'generatedtree';

@@ -1,3 +1,4 @@
+import { decoded } from '#contract/decoded.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { countNodes, type Imported, ImportProblem, pruneTree } from './imported.ts';
 
@@ -51,13 +52,7 @@ export function treeOfPages(addresses: readonly string[], total = addresses.leng
 
 /** "about-us.html" reads "About us". */
 function titleOf(part: string): string {
-  let name = part;
-  try {
-    name = decodeURIComponent(part);
-  } catch {
-    // It stays as it is.
-  }
-  const words = name
+  const words = decoded(part)
     .replace(/\.(html?|php|aspx?|jsp)$/i, '')
     .replace(/[-_+]+/g, ' ')
     .trim();

@@ -1,3 +1,4 @@
+import { decoded } from '#contract/decoded.ts';
 import type { Size, WireframePage } from '#contract/powerups/wireframe.ts';
 import { convertPrompt } from '#editor/components/base/GeneratingToolbar.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
@@ -36,14 +37,6 @@ export function aiData(wireframe: QZ_Wireframe_ID): string {
   if (!data || !document) return decoded(data);
   const { nodes } = wireframe.arranged(document);
   return JSON.stringify({ device, ...roomOf(wireframe), nodes, ...(title && { title }) });
-}
-
-function decoded(data: string): string {
-  try {
-    return decodeURI(data);
-  } catch {
-    return data;
-  }
 }
 
 export function modifyPrompt(wireframe: QZ_Wireframe_ID, prompt: string): string {
