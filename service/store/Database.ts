@@ -71,6 +71,16 @@ export class Database {
     return this.#guard(() => this.#prepare(sql).run(...bindable(values))).changes;
   }
 
+  /** Inserts a row, or writes over the one with its id. Of the row it takes the columns only, which are named as in `SELECT`. */
+  save(table: string, columns: string, row: object): void {
+    const names = columns.split(', ');
+    this.run(
+      `INSERT INTO ${table} (${columns}) VALUES (${names.map((name) => `$${name}`)})
+       ON CONFLICT (id) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`)}`,
+      row,
+    );
+  }
+
   /** All of `work` happens or nothing. */
   transaction<Result>(work: () => Result): Result {
     return this.#guard(() => this.#sqlite.transaction(work)());
@@ -159,6 +169,10 @@ function connect(path: string): Sqlite {
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
     sqlite.function('folded', { deterministic: true }, (text: unknown) => String(text).toLocaleLowerCase());
+    sqlite.function('hasWords', { deterministic: true }, (text: unknown, search: unknown) => {
+      const [folded = '', words = ''] = [text, search].map((each) => String(each).toLocaleLowerCase());
+      return Number(words.split(/\s+/).every((word) => folded.includes(word)));
+    });
     return sqlite;
   } catch (error) {
     sqlite.close();

@@ -135,17 +135,16 @@ export class ArtifactLibrary {
       `SELECT * FROM libraryArtifacts WHERE isListed
          AND (company IN (SELECT value FROM json_each($teams)) ${tab === 'team' ? "AND scope = 'team'" : "OR scope = 'public'"})
          AND ($category IN ('', 'all') OR category = $category) AND category <> $excludeCategory
-         AND (category IN (SELECT value FROM json_each($searchCats)) OR NOT EXISTS (
-           SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || tags), value)))
+         AND (category IN (SELECT value FROM json_each($searchCats)) OR hasWords(name || ' ' || description || ' ' || tags, $search))
        ORDER BY ${Object.hasOwn(orders, sort) ? orders[sort] : 'installs DESC'}, rowid LIMIT $limit OFFSET $offset`,
       {
         category,
         excludeCategory,
+        search,
         limit,
         offset,
         teams: JSON.stringify(this.teamsOf(user)),
         searchCats: JSON.stringify(searchCats),
-        words: JSON.stringify(search.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     return rows.map((row) => this.describe(user, row));
@@ -357,30 +356,11 @@ export class ArtifactLibrary {
   }
 
   private write(row: Row): void {
-    this.service.database.run(
-      `INSERT INTO libraryArtifacts (${columns.join()}) VALUES (${columns.map((name) => `$${name}`).join()})
-       ON CONFLICT (id) DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join()}`,
-      Object.fromEntries(columns.map((name) => [name, row[name]])),
-    );
+    this.service.database.save('libraryArtifacts', columns, row);
   }
 }
 
-const columns = [
-  'id',
-  'name',
-  'description',
-  'tags',
-  'category',
-  'scope',
-  'token',
-  'version',
-  'cover',
-  'installs',
-  'isListed',
-  'created',
-  'creator',
-  'company',
-] as (keyof Row)[];
+const columns = 'id, name, description, tags, category, scope, token, version, cover, installs, isListed, created, creator, company';
 
 const fieldsOf = ({ name, description, tags, category, scope }: ArtifactDetails) => ({
   name,

@@ -83,12 +83,7 @@ export class BrandKits {
           colors: JSON.stringify(merged.colors.slice(0, mostBrandColors)),
           logos: JSON.stringify(mergeLogos(kit, before, logos, added)),
         };
-        const names = columns.split(', ') as (keyof Row)[];
-        database.run(
-          `INSERT INTO brandKits (${columns}) VALUES (${names.map((each) => `$${each}`)})
-           ON CONFLICT (id) DO UPDATE SET ${names.map((each) => `${each} = excluded.${each}`)}`,
-          Object.fromEntries(names.map((each) => [each, row[each]])),
-        );
+        database.save('brandKits', columns, row);
         const saved = this.describe(user, row);
         // Somebody else may just be bringing others.
         for (const old of logos) if (!saved.logos.some((logo) => logo.id === old.id)) files.delete(logoPath(id, old.id));

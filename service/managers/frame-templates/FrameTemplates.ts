@@ -89,18 +89,17 @@ export class FrameTemplates {
       `SELECT frameTemplates.* FROM frameTemplates JOIN frameCategories AS own ON own.frame = frameTemplates.frame AND own.id = category
        WHERE frameTemplates.frame = $frame AND (status = 'published' OR $isStaff) AND ($w >= 0 AND $h >= 0) AND ${shapes[shape]}
          AND ($category = '' OR instr(',' || $category || ',', ',' || category || ','))
-         AND NOT EXISTS (SELECT 1 FROM json_each($words)
-           WHERE NOT instr(folded(frameTemplates.name || ' ' || tags || ' ' || groupName || ' ' || own.name), value))
+         AND hasWords(frameTemplates.name || ' ' || tags || ' ' || groupName || ' ' || own.name, $q)
        ORDER BY ${sameShape} DESC, own.rowid, groupName, frameTemplates.rowid LIMIT $count OFFSET $cursor`,
       {
         frame,
         w,
         h,
         category,
+        q,
         cursor,
         count: limit + 1,
         isStaff: Number(isStaff(user)),
-        words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     const cards = rows.slice(0, limit).map(({ category, slug, v, name, groupName, w, h, status }) => ({

@@ -89,18 +89,18 @@ export class Store {
        WHERE itemType = $itemType AND approved = $approved AND (approved OR $isStaff OR creator = $username)
          AND (NOT approved OR (modeType = '${boardMode}') = $isBoard)
          AND ($category = 'all' OR instr(',' || replace(folded(type), ' ', '') || ',', ',' || $category || ','))
-         AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || storeItems.type), value))
+         AND hasWords(name || ' ' || description || ' ' || type, $searchText)
        ORDER BY ${orders.get(order) ?? 'createDate DESC'}, rowid LIMIT $count OFFSET $start`,
       {
         itemType,
         start,
         count,
+        searchText,
         username: user.username,
         category: category.toLowerCase().replaceAll(' ', '') || 'all',
         approved: Number(approved),
         isStaff: Number(isStaff(user)),
         isBoard: Number(order === boardMode),
-        words: JSON.stringify(searchText.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     return rows.map((row) => this.describe(user, row));

@@ -24,21 +24,8 @@ interface Row extends Omit<PersonaRow, 'starterQuestions' | 'canEdit'> {
   readonly company: string | null;
 }
 
-const columns = [
-  'id',
-  'name',
-  'description',
-  'category',
-  'builderRole',
-  'systemPrompt',
-  'iconUrl',
-  'iconStyleGuide',
-  'starterQuestions',
-  'matchKeywords',
-  'usageCount',
-  'creator',
-  'company',
-] as const;
+const columns =
+  'id, name, description, category, builderRole, systemPrompt, iconUrl, iconStyleGuide, starterQuestions, matchKeywords, usageCount, creator, company';
 
 const keywords = z.object({ words: z.array(z.string().min(2).max(20)).min(3).max(12) });
 
@@ -62,17 +49,17 @@ export class PersonaLibrary {
     const { database } = this.service;
     const teams = this.service.use(Packs).teamsOf(user);
     const rows = database.all<Row>(
-      `SELECT ${columns.join()} FROM personas
+      `SELECT ${columns} FROM personas
        WHERE ${shelf === 'public' ? 'company IS NULL' : 'company IN (SELECT value FROM json_each($teams))'}
          AND ($category IN ('', 'all') OR category = $category)
-         AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || builderRole || ' ' || description), value))
+         AND hasWords(name || ' ' || builderRole || ' ' || description, $search)
        ORDER BY usageCount DESC, rowid LIMIT $limit OFFSET $offset`,
       {
         category,
+        search,
         limit,
         offset,
         teams: JSON.stringify(teams),
-        words: JSON.stringify(search.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     return rows.map((row) => this.describe(user, row));
@@ -161,7 +148,7 @@ export class PersonaLibrary {
   }
 
   private find(user: UserRow, id: string): Row {
-    const row = this.service.database.get<Row>(`SELECT ${columns.join()} FROM personas WHERE id = ?`, id);
+    const row = this.service.database.get<Row>(`SELECT ${columns} FROM personas WHERE id = ?`, id);
     const maySee = row && (row.company === null || this.service.use(Packs).isInTeam(user, row.company));
     if (!maySee) throw new Refusal(personaGone, 404);
     return row;
@@ -185,10 +172,6 @@ export class PersonaLibrary {
   }
 
   private write(row: Row): void {
-    this.service.database.run(
-      `INSERT INTO personas (${columns.join()}) VALUES (${columns.map((name) => `$${name}`).join()})
-       ON CONFLICT (id) DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join()}`,
-      Object.fromEntries(columns.map((name) => [name, row[name]])),
-    );
+    this.service.database.save('personas', columns, row);
   }
 }

@@ -33,7 +33,7 @@ export class Skills {
     database.transaction(() => {
       for (const { id, name, description, outputType, icon, tags, systemPrompt, placeholderText } of startingSkills) {
         if (!database.run('INSERT OR IGNORE INTO stockedItems (id) VALUES (?)', id)) continue;
-        this.write({
+        database.save('skills', columns, {
           id,
           name,
           description,
@@ -48,7 +48,7 @@ export class Skills {
           isOffered: 1,
           downloads: 0,
           createDate: Date.now(),
-        });
+        } satisfies Row);
       }
     });
   }
@@ -73,17 +73,17 @@ export class Skills {
        WHERE ${isIn}
          AND ($category = '' OR category = $category)
          AND ($keys = '[]' OR outputType IN (SELECT value FROM json_each($keys)))
-         AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || tags), value))
+         AND hasWords(name || ' ' || description || ' ' || tags, $searchText)
        ORDER BY ${tab === 'public' ? 'approved, downloads DESC, rowid' : 'createDate DESC, rowid DESC'} LIMIT $count OFFSET $start`,
       {
         start,
         count,
+        searchText,
         category: searchText ? '' : category,
         keys: JSON.stringify(keys),
         username: user.username,
         teams: JSON.stringify(teams),
         isStaff: Number(isStaff(user)),
-        words: JSON.stringify(searchText.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     return rows.map((row) => ({ ...this.describe(user, row), configJson: '' }));
@@ -130,7 +130,7 @@ export class Skills {
       isOffered: Number(given.isOffered),
       approved: Number(isStaff(user) && given.isOffered && given.approved),
     };
-    this.write(row);
+    this.service.database.save('skills', columns, row);
     return this.describe(user, row);
   }
 
@@ -164,15 +164,6 @@ export class Skills {
   private companyFor({ user, service }: Caller, projectId: string | null | undefined): string {
     const project = projectId ? service.projects.find(user, projectId) : undefined;
     return service.use(Packs).teamAt(user, project?.company);
-  }
-
-  private write(row: Row): void {
-    const names = columns.split(', ') as (keyof Row)[];
-    this.service.database.run(
-      `INSERT INTO skills (${columns}) VALUES (${names.map((name) => `$${name}`)})
-       ON CONFLICT (id) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`)}`,
-      Object.fromEntries(names.map((name) => [name, row[name]])),
-    );
   }
 }
 

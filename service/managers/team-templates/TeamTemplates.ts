@@ -39,11 +39,11 @@ export class TeamTemplates {
     const rows = database.all<Row>(
       `SELECT ${columns} FROM teamTemplates
        WHERE company IN (SELECT value FROM json_each($teams))
-         AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name), value))
+         AND hasWords(name, $q)
        ORDER BY teamTemplates.rowid DESC LIMIT $limit OFFSET $offset`,
       {
         teams: JSON.stringify(this.service.use(Packs).teamsOf(user)),
-        words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
+        q,
         limit,
         offset,
       },
