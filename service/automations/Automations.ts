@@ -34,7 +34,7 @@ export interface AutomationRow {
 const most = 200;
 
 /** Somebody has deleted it, or it is another user's. */
-export class GoneRefusal extends Refusal {
+class GoneRefusal extends Refusal {
   readonly isGone = true;
 
   constructor() {
@@ -194,7 +194,7 @@ export class Automations {
   }
 }
 
-export class ConnectRefusal extends Refusal {
+class ConnectRefusal extends Refusal {
   constructor(
     readonly needsConnect: string,
     name: string,

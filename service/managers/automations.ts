@@ -3,7 +3,7 @@ import { automationsPath } from '#contract/automations/address.ts';
 import { type AutomationAnswers, type AutomationCall, type AutomationFields, automationCalls } from '#contract/automations/calls.ts';
 import { id, longText, text } from '#contract/shapes.ts';
 import { Credits } from '../ai/Credits.ts';
-import { Automations, ConnectRefusal, GoneRefusal, readRecord } from '../automations/Automations.ts';
+import { Automations, readRecord } from '../automations/Automations.ts';
 import { Apps } from '../automations/apps.ts';
 import { draft, listFromWords } from '../automations/drafting.ts';
 import { listFrames } from '../automations/frames.ts';
@@ -14,6 +14,7 @@ import { Runner } from '../automations/Runner.ts';
 import { Runs } from '../automations/Runs.ts';
 import { Templates } from '../automations/Templates.ts';
 import { automationTables } from '../automations/tables.ts';
+import { asJSON } from '../base/as-json.ts';
 import type { Caller } from '../base/Caller.ts';
 import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
 import type { Path } from '../base/paths.ts';
@@ -24,7 +25,6 @@ import { logoOf } from '../connectors/logos.ts';
 import { SignInPages } from '../connectors/SignInPages.ts';
 import { signingIn } from '../connectors/signing-in.ts';
 import { Watching } from '../connectors/Watching.ts';
-import { Refusal } from '../Refusal.ts';
 import { isStaff } from './packs/Store.ts';
 
 type Answers = {
@@ -143,23 +143,11 @@ export default {
   },
 } satisfies Manager;
 
-/** These paths answer a refusal as JSON too. */
 function pathOf<Name extends AutomationCall>(name: Name): Path {
   const answer = answers[name] as (caller: Caller, fields: unknown) => unknown;
   return form(
     automationCalls[name],
-    signedIn(async (caller, { reply, request: _, ...fields }) => {
-      try {
-        return await answer(caller, fields);
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error;
-        const more = {
-          ...(error instanceof GoneRefusal && { isGone: true }),
-          ...(error instanceof ConnectRefusal && { needsConnect: error.needsConnect }),
-        };
-        return reply.code(error.status).send({ error: error.message, ...more });
-      }
-    }),
+    signedIn((caller, { reply, request: _, ...fields }) => asJSON(reply, () => answer(caller, fields))),
   );
 }
 

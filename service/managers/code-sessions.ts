@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { codeRequests } from '#contract/ai/code-requests.ts';
 import { text } from '#contract/shapes.ts';
 import { Apps } from '../automations/apps.ts';
+import { asJSON } from '../base/as-json.ts';
 import type { Caller } from '../base/Caller.ts';
 import { command, form, type Manager, signedIn } from '../base/manager.ts';
 import type { Path } from '../base/paths.ts';
@@ -49,20 +50,12 @@ export default {
   tidy: (service) => service.use(CloudAgents).tidy(),
 } satisfies Manager;
 
-/** A refusal is JSON too. */
 function asked<Shapes extends z.ZodRawShape>(
   shapes: Shapes,
   answer: (caller: Caller, fields: z.output<z.ZodObject<Shapes>>) => object | Promise<object>,
 ): Path {
   return form(
     shapes,
-    signedIn(async (caller, fields) => {
-      try {
-        return await answer(caller, fields as never);
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error;
-        return fields.reply.code(error.status).send({ error: error.message });
-      }
-    }),
+    signedIn((caller, fields) => asJSON(fields.reply, () => answer(caller, fields as never))),
   );
 }

@@ -2,6 +2,7 @@ import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
 import { artifactFiles } from '#contract/ai/agent-frames.ts';
 import { flag, id, projectId, text } from '#contract/shapes.ts';
+import { asJSON } from '../../base/as-json.ts';
 import { artifactRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -46,14 +47,7 @@ export default {
     /** What a user's own agent has written. It reads the fault of what is refused. */
     'POST /call/api/artifacts/store': form(
       { projectId, files: artifactFiles, merge: flag.default(false), ...change.shape },
-      inProject('Editor', async (caller, { id }, { reply, ...stored }) => {
-        try {
-          return await storeArtifact(caller, id, stored);
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          return reply.code(error.status).send({ error: error.message });
-        }
-      }),
+      inProject('Editor', (caller, { id }, { reply, ...stored }) => asJSON(reply, () => storeArtifact(caller, id, stored))),
     ),
   },
   copyProject: (service, from, to) => service.use(Artifacts).copy(from.id, to.id),

@@ -26,7 +26,7 @@ const columns = 'id, company, name, headingFont, bodyFont, notes, colors, logos'
 export const logoPath = (kitId: string, logoId: string): string => `brandkits/${kitId}/${logoId}`;
 
 /** Why a kit is not saved, with the field that is to be mended. */
-export class KitRefusal extends Refusal {
+class KitRefusal extends Refusal {
   constructor(
     message: string,
     readonly field: 'name',

@@ -1,11 +1,10 @@
-import type { FastifyReply } from 'fastify';
 import { brandActions } from '#contract/brand-kit-calls.ts';
 import { brandKitsPath } from '#contract/brand-kits.ts';
 import { id } from '#contract/shapes.ts';
+import { asJSON } from '../../base/as-json.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
-import { Refusal } from '../../Refusal.ts';
-import { BrandKits, KitRefusal, logoPath } from './BrandKits.ts';
+import { BrandKits, logoPath } from './BrandKits.ts';
 
 /** The brands that teams keep for what the AI makes. Who asks is known by the proof of the request, not by its fields. */
 export default {
@@ -62,11 +61,3 @@ export default {
     ),
   },
 } satisfies Manager;
-
-/** These paths answer a refusal as JSON too. */
-const asJSON = (reply: FastifyReply, work: () => Promise<object>) =>
-  work().catch((error) => {
-    if (!(error instanceof Refusal)) throw error;
-    const { message, status } = error;
-    return reply.code(status).send({ error: message, ...(error instanceof KitRefusal && { field: error.field }) });
-  });

@@ -9,6 +9,7 @@ import {
   templateQuery,
 } from '#contract/frame-templates.ts';
 import { id, projectId, text } from '#contract/shapes.ts';
+import { asJSON } from '../../base/as-json.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { form, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';
@@ -64,14 +65,7 @@ export default {
     /** Who asks is known by the proof of the request, not by its fields. */
     [`POST ${frameTemplatesPath}/staff`]: form(
       { action: z.enum(Object.keys(staffActions) as [StaffAction]), ...anyFields },
-      signedIn(async (caller, { action, request: _request, reply, ...fields }) => {
-        try {
-          return await curate(caller, action, fields);
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          return reply.code(error.status).send({ error: error.message });
-        }
-      }),
+      signedIn((caller, { action, request: _request, reply, ...fields }) => asJSON(reply, () => curate(caller, action, fields))),
     ),
 
     /** A project gets the pictures of a template that one of its frames takes. */

@@ -1,10 +1,9 @@
-import type { FastifyReply } from 'fastify';
 import { id, text } from '#contract/shapes.ts';
 import { teamTemplatesPath } from '#contract/store.ts';
 import { teamActions } from '#contract/team-templates.ts';
+import { asJSON } from '../../base/as-json.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
-import { Refusal } from '../../Refusal.ts';
 import { Packs } from '../packs/Packs.ts';
 import { TeamTemplates, templateFolder } from './TeamTemplates.ts';
 
@@ -59,10 +58,3 @@ export default {
     ),
   },
 } satisfies Manager;
-
-/** These paths answer a refusal as JSON too. */
-const asJSON = (reply: FastifyReply, work: () => Promise<object>) =>
-  work().catch((error) => {
-    if (!(error instanceof Refusal)) throw error;
-    return reply.code(error.status).send({ error: error.message });
-  });
