@@ -16,7 +16,6 @@ import { createSecret } from '../../store/secrets.ts';
 import { Artifacts, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { readPage } from '../artifacts/write-artifact.ts';
 import { Packs } from '../packs/Packs.ts';
-import { isStaff } from '../packs/Store.ts';
 import { shipped } from './content/shipped.ts';
 
 export const libraryTables: Tables = {
@@ -308,7 +307,7 @@ export class ArtifactLibrary {
       height,
       thumbnailUrl: at('small'),
       largeThumbnailUrl: at('large'),
-      canEdit: this.mayChange(user, { creator, company }),
+      canEdit: this.service.use(Packs).mayChangeEntry(user, { creator, company }),
     };
   }
 
@@ -328,15 +327,9 @@ export class ArtifactLibrary {
 
   private change(user: UserRow, id: string): Row {
     const row = this.find(user, id);
-    if (!this.mayChange(user, row)) throw new Refusal('Only who has published this artifact and admins may change it.', 403);
+    if (!this.service.use(Packs).mayChangeEntry(user, row))
+      throw new Refusal('Only who has published this artifact and admins may change it.', 403);
     return row;
-  }
-
-  /** Who has published it, and who owns the team; staff what comes with the service. */
-  private mayChange(user: UserRow, { creator, company }: Pick<Row, 'creator' | 'company'>): boolean {
-    if (company === null) return isStaff(user);
-    const packs = this.service.use(Packs);
-    return packs.isInTeam(user, company) && (creator === null || packs.mayRemove(user, { creator, company }));
   }
 
   private row(id: string): Row | undefined {

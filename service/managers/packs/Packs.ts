@@ -120,6 +120,12 @@ export class Packs {
     return isOwner || creator?.toLowerCase() === username.toLowerCase();
   }
 
+  /** An entry of a library: who has made it and who owns its team; staff what is no team's. A team looks after those of who has left. */
+  mayChangeEntry(user: UserRow, { creator, company }: { creator: string | null; company: string | null }): boolean {
+    if (company === null) return isStaff(user);
+    return this.isInTeam(user, company) && (creator === null || this.mayRemove(user, { creator, company }));
+  }
+
   create(caller: Caller, { id, name, clientid }: { id: string; name: string; clientid: string }, merged: string | null = null): Pack {
     this.needTeam(caller, clientid);
     const { database } = this.service;

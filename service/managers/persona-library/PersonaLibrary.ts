@@ -11,7 +11,6 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
-import { isStaff } from '../packs/Store.ts';
 import { iconPath } from '../skills/icon-path.ts';
 import { startingPersonas } from './public-shelf.ts';
 
@@ -143,7 +142,7 @@ export class PersonaLibrary {
       ...row,
       starterQuestions: JSON.parse(starterQuestions),
       iconUrl: iconUrl && `${this.service.url}files/${iconUrl}`,
-      canEdit: this.mayChange(user, { creator, company }),
+      canEdit: this.service.use(Packs).mayChangeEntry(user, { creator, company }),
     };
   }
 
@@ -156,15 +155,8 @@ export class PersonaLibrary {
 
   private change(user: UserRow, id: string): Row {
     const row = this.find(user, id);
-    if (!this.mayChange(user, row)) throw new Refusal('Only who has made this Rozuduv Edidori may change it.', 403);
+    if (!this.service.use(Packs).mayChangeEntry(user, row)) throw new Refusal('Only who has made this Rozuduv Edidori may change it.', 403);
     return row;
-  }
-
-  /** Who has made it and who owns the team; staff what is public. A team looks after those of who has left. */
-  private mayChange(user: UserRow, { creator, company }: Pick<Row, 'creator' | 'company'>): boolean {
-    if (company === null) return isStaff(user);
-    const packs = this.service.use(Packs);
-    return packs.isInTeam(user, company) && (creator === null || packs.mayRemove(user, { creator, company }));
   }
 
   private companyFor({ user, service }: Caller, projectId: string): string {
