@@ -1,5 +1,6 @@
 import { promisify } from 'node:util';
 import { type AsyncZippable, zip } from 'fflate';
+import { htmlEncode } from '#contract/markup.ts';
 import { inTime } from '../../base/in-time.ts';
 import { screensIn, withAttributes, withoutAttribute } from './markup.ts';
 import { drawn } from './page.ts';
@@ -18,7 +19,7 @@ export async function exportCode(page: string, pictures: ReadonlyMap<string, Uin
       );
       return ['data-screen', 'data-nav', 'data-qzid'].reduce(withoutAttribute, leading);
     });
-    const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name} – ${title}</title><link rel="stylesheet" href="styles.css">`;
+    const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${htmlEncode(name)} – ${title}</title><link rel="stylesheet" href="styles.css">`;
     const whole = `<!doctype html><html lang="en"><head>${head}</head>${body}${await drawn(linked, (picture) => `pictures/${picture}`)}</body></html>`;
     codes.push({ parser: 'html', text: whole });
   }

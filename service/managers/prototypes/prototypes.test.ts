@@ -11,7 +11,7 @@ const page = withNumbers(`<!doctype html>
 <html><head><title>Yoga</title><style>p > b { color: red }</style></head>
 <body class="is-mobile">
 <div data-screen="start" aria-label="Start"><p>Über  uns &amp; mehr<br>hier<button  data-nav='classes' class=a>See all</button></p><img alt="A mat"></div>
-<div data-screen="classes" aria-label="Classes"><ul><li>One<li>Two</ul>
+<div data-screen="classes" aria-label="Classes &lt;b&gt;"><ul><li>One<li>Two</ul>
 <div class="chart" data-chart="bar" data-values="{&quot;labels&quot;:[&quot;Mon&quot;],&quot;datasets&quot;:[{&quot;data&quot;:[3]}]}"></div></div>
 </body></html>`);
 const button = /<button data-qzid="(\d+)"/.exec(page)?.[1] ?? '';
@@ -35,7 +35,7 @@ test.each([
 });
 
 test('what the screens say is read in its order', () => {
-  expect(wordsOfScreens(page)).toBe('Start: Über uns & mehr hier, See all\nClasses: One, Two');
+  expect(wordsOfScreens(page)).toBe('Start: Über uns & mehr hier, See all\nClasses <b>: One, Two');
 });
 
 test('a new screen stands behind the others, under a name of its own', () => {
@@ -51,6 +51,7 @@ test('the code has a page for each screen, which lead to each other and need not
   const [start = '', classes = ''] = ['index.html', 'classes.html'].map((name) => strFromU8(files[name] as Uint8Array));
   expect(start).toContain("location.href = 'classes.html'");
   expect(start + classes).not.toMatch(/data-(?:qzid|nav|screen)|qzp-/);
+  expect(classes).toContain('<title>Classes &lt;b&gt; – Yoga</title>');
   expect(classes).toContain('<rect');
   expect(await drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
   expect(await drawn('<i data-icon="shopping cart"></i>', String)).toMatch(/^<i data-icon="shopping cart"><svg[\s\S]*<\/svg><\/i>$/);
