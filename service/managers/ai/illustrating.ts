@@ -23,6 +23,20 @@ export function requirePictures(asking: Writing): void {
   }
 }
 
+/** What has been written is there also when no picture can be had. */
+export async function withoutLoss<Written extends object>(
+  illustrate: (asking: Writing, written: Written) => Promise<Written>,
+  asking: Writing,
+  written: Written,
+): Promise<Written> {
+  try {
+    return await illustrate(asking, written);
+  } catch (error) {
+    if (asking.signal.aborted || !(error instanceof Refusal)) throw error;
+    return { ...written, problem: `The pictures are missing. ${error.message}` };
+  }
+}
+
 /** What a component of these kinds gets pictures into, once its fields are written. */
 export const illustrators: Readonly<Record<string, (asking: Writing, written: Fields) => Promise<Fields>>> = {
   QZ_Markdown2_ID: illustrateDocument,
@@ -166,7 +180,7 @@ interface Slot {
 }
 
 /** Those that cannot be had are missing, as long as there is one. */
-async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
+export async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
@@ -210,12 +224,12 @@ export async function illustrateScreen(asking: Writing, written: Fields): Promis
   return { ...written, html: illustrated, ...problem };
 }
 
-const mostPictures = 4;
+export const mostPictures = 4;
 
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
 
-function drawSlot({ data, ...asking }: Writing, { shows, how = '', drawings = [] }: Slot): Promise<Fields> {
+export function drawSlot({ data, ...asking }: Writing, { shows, how = '', drawings = [] }: Slot): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
   const given = drawings.length > 1 ? 'the given pictures' : 'the given picture';
   const instructions = [how, drawings.length > 0 && `Whoever is in ${given} looks the same here`].filter(Boolean).join('. ');

@@ -11,6 +11,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { joinString } from '#contract/rooms/room.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
+import { Artifacts } from '../artifacts/Artifacts.ts';
 
 interface Drawn {
   width: number;
@@ -57,6 +58,8 @@ const model = await startTestModel(({ messages }) => {
   const told = JSON.stringify(messages[0]);
   if (told.includes('pictures for a text')) return JSON.stringify({ pictures: [{ behind: 2, shows: 'A [red] kite' }] });
   if (told.includes('its title and its menu')) return JSON.stringify(page);
+  if (told.includes('You plan a prototype'))
+    return JSON.stringify({ title: 'Kites', device: 'mobile', screens: [{ title: 'Start', shows: 'A kite' }] });
   return JSON.stringify({
     title: 'Kites',
     words: ['Light', 'High', 'Free'],
@@ -93,7 +96,7 @@ async function draw({ username, password }: UserRecord, data: object, comptype =
   onTestFinished(() => void socket.disconnect());
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, 'board'));
   const answer = new Promise<AIAnswer>((resolve) => {
-    socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
+    socket.on('updatemsg', (_name, message) => message.reqid === 'one' && message.cmd !== 'aiprogress' && resolve(message));
   });
   const asking =
     comptype.startsWith('QZ_') || comptype.endsWith('render') ? { cmd: 'gencompdata', comptype } : { cmd: 'aitool', aitype: comptype };
@@ -156,6 +159,18 @@ test('a document has drawn pictures in it when that is asked for', async () => {
   });
   const { data: half } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Markdown2_ID');
   expect(half).toEqual({ generatedDoc: plain, problem: expect.stringMatching(/^The pictures are missing\. \S/) });
+});
+
+test('a prototype has drawn pictures in it when that is asked for, and is there also without them', async () => {
+  const ask = () => draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_PrototypeLite_ID');
+  const { data } = await ask();
+  expect(data).toMatchObject({ prototypeTitle: 'Kites', prototypeScreens: ['start.html'] });
+  expect(service.inside.use(Artifacts).page(String(data?.cid), String(data?.prototypeToken), 1)?.page).toMatch(/<img src="qzlib:[\w-]+"/);
+  isBroken = true;
+  onTestFinished(() => {
+    isBroken = false;
+  });
+  expect((await ask()).data).toMatchObject({ prototypeTitle: 'Kites', problem: expect.stringMatching(/^The pictures are missing\. \S/) });
 });
 
 test('the events of a timeline get pictures as covers when that is asked for', async () => {

@@ -20,7 +20,7 @@ import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
-import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
+import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures, withoutLoss } from './illustrating.ts';
 import { makeMedia, mediaKinds } from './make-media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { makeFile, playerFor } from './players.ts';
@@ -85,16 +85,6 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal, tell };
   const written = await writeContent(model, name, request);
   return illustrate ? withoutLoss(illustrate, asking, written) : written;
-}
-
-/** What has been written is there also when no picture can be had. */
-async function withoutLoss(illustrate: typeof illustrateScreen, asking: Writing, written: Record<string, unknown>) {
-  try {
-    return await illustrate(asking, written);
-  } catch (error) {
-    if (asking.signal.aborted || !(error instanceof Refusal)) throw error;
-    return { ...written, problem: `The pictures are missing. ${error.message}` };
-  }
 }
 
 /** A model that draws reads the colours too. */

@@ -2,6 +2,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { Tables } from '../../store/Database.ts';
+import { projectFolder, type StoredFile } from '../../store/Files.ts';
 import { createSecret } from '../../store/secrets.ts';
 
 export const artifactTables: Tables = {
@@ -98,6 +99,14 @@ export class Artifacts {
     const sql = `SELECT DISTINCT projects.id, projects.company FROM projects JOIN artifactVersions ON projects.id = projectid
       WHERE cid = ? AND token = ?`;
     return this.service.database.all(sql, cid, token);
+  }
+
+  /** What lies in the library of one of them, by its id. */
+  picture(cid: string, token: string, id: string): StoredFile | undefined {
+    const { files } = this.service;
+    return this.projectsOf(cid, token)
+      .map((project) => files.find(`${projectFolder(project)}/images/${id}`))
+      .find(Boolean);
   }
 
   /** What a tile names, whichever project has it. */

@@ -7,7 +7,6 @@ import { artifactRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { projectFolder } from '../../store/Files.ts';
 import { Artifacts, artifactTables } from './Artifacts.ts';
 import { FrameKeys, frameKeyTables } from './FrameKeys.ts';
 import { sendPage } from './send-page.ts';
@@ -62,15 +61,9 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     if (data === undefined) throw new Refusal(gone, 404);
     return reply.header('Cache-Control', 'no-store').type('application/json').send(data);
   }
-  return sendPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () =>
-    sendPicture(service, wanted),
-  );
-}
-
-/** One of the project's, by its id. */
-function sendPicture(service: Service, { cid, file, t: token, reply }: Wanted): unknown {
-  const projects = service.use(Artifacts).projectsOf(cid, token);
-  const picture = projects.map((project) => service.files.find(`${projectFolder(project)}/images/${file}`)).find(Boolean);
-  if (!picture) throw new Refusal(gone, 404);
-  return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
+  return sendPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () => {
+    const picture = service.use(Artifacts).picture(cid, token, file);
+    if (!picture) throw new Refusal(gone, 404);
+    return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
+  });
 }

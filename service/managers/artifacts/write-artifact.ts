@@ -32,9 +32,9 @@ export const change = z.object({
 });
 
 /** So often the window hears how far the page is, in milliseconds. */
-const pause = 250;
+export const pause = 250;
 /** What a page may need, beside what it is made from, in tokens. */
-const leastRoom = 1500;
+export const leastRoom = 1500;
 
 /** Has an application written, changed, or taken back to what the AI made before. Answers the fields of its tile, or refuses with a code. */
 export async function writeArtifact(asking: Writing): Promise<Record<string, unknown>> {

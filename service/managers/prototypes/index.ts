@@ -7,7 +7,6 @@ import { anybody, form, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { projectFolder } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { drawn } from './page.ts';
@@ -75,7 +74,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     return reply.redirect(address.href);
   }
   if (!file.endsWith('.html')) {
-    const picture = pictureOf(service, wanted, file);
+    const picture = service.use(Artifacts).picture(cid, token, file);
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   }
@@ -89,28 +88,19 @@ function find(service: Service, { cid, version, t: token, k: key }: Pick<Wanted,
   return found?.isPrototype ? found : undefined;
 }
 
-/** One of the project's, by its id. */
-const pictureOf = (service: Service, { cid, t: token }: Wanted, name: string) =>
-  service
-    .use(Artifacts)
-    .projectsOf(cid, token)
-    .map((project) => service.files.find(`${projectFolder(project)}/images/${name}`))
-    .find(Boolean);
-
 /** It needs no account, and holds all pictures of a prototype in memory. */
 const exporting = inTurns(1, 1000);
 
-async function sendCode(service: Service, wanted: Wanted, page: string): Promise<unknown> {
+async function sendCode(service: Service, { cid, t: token, title, reply }: Wanted, page: string): Promise<unknown> {
   const { exportCode } = await import('./export-code.ts');
   const code = await exporting(async () => {
     const pictures = new Map<string, Uint8Array>();
     for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {
-      const picture = pictures.has(name) ? undefined : pictureOf(service, wanted, name);
+      const picture = pictures.has(name) ? undefined : service.use(Artifacts).picture(cid, token, name);
       if (picture) pictures.set(name, await buffer(picture.read()));
     }
     return exportCode(page, pictures);
-  }, wanted.cid);
-  const name = wanted.title.replaceAll(/[^\w .-]/g, '').trim() || 'prototype';
-  const reply = wanted.reply.type('application/zip').header('Content-Disposition', `attachment; filename="${name}.zip"`);
-  return reply.send(Buffer.from(code));
+  }, cid);
+  const name = title.replaceAll(/[^\w .-]/g, '').trim() || 'prototype';
+  return reply.type('application/zip').header('Content-Disposition', `attachment; filename="${name}.zip"`).send(Buffer.from(code));
 }

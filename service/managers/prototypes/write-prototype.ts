@@ -20,8 +20,9 @@ import { colorsOf, contentOfScreen } from '../../ai/screen-html.ts';
 import { instructionsOf } from '../../ai/writers.ts';
 import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
-import { drawPicture } from '../ai/pictures.ts';
+import { drawEach, drawSlot, mostPictures, requirePictures, withoutLoss } from '../ai/illustrating.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
+import { leastRoom, pause } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
 import {
@@ -73,13 +74,14 @@ export async function writePrototype(asking: Writing): Promise<Record<string, un
   const { caller, projectId } = asking;
   const artifacts = caller.service.use(Artifacts);
   const { cid = randomUUID() } = wanted;
+  if (wanted.enableImages) requirePictures(asking);
   const answer = await artifacts.change(cid, async () => {
     const before = wanted.modify ? presentOf(asking, wanted, cid) : undefined;
     if (wanted.modify && !before) throw new Refusal('missing-ids');
     const written: Written = before ? await change(asking, wanted, before) : await make(asking, wanted);
+    const { problem, ...version } = wanted.enableImages ? await withoutLoss(illustrate, asking, written) : written;
     asking.signal.throwIfAborted();
     caller.project(projectId, 'Editor');
-    const { problem, ...version } = written;
     const fields = fieldsOf(artifacts.add(projectId, cid, version, before), before);
     return { ...fields, ...(!before && deviceFields(version)), ...(problem && { problem }) };
   });
@@ -164,7 +166,7 @@ async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
   const look = brand && { accent: mainColorOf(brand), headingFont: brand.headingFont, bodyFont: brand.bodyFont };
   const page = pageOf(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), linked);
   const { w: width, h: height } = DEVICES[device];
-  return { page: await illustrate(asking, wanted, page), data: '', title, width, height, uses3d: false, isPrototype: true };
+  return { page, data: '', title, width, height, uses3d: false, isPrototype: true };
 }
 
 const isInLibrary = ({ caller, projectId }: Asking, picture: string): boolean =>
@@ -283,7 +285,7 @@ function withWayOn(html: string, next: Screen | undefined): string {
   return html.replace(/<\/section><\/main>$/, `<div class="row"><button data-nav="${next.id}">${label}</button></div></section></main>`);
 }
 
-const tell = (asking: Asking, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
+const tell = (asking: Writing, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
 
 /** `problem` says what it lacks. */
 type Written = WrittenArtifact & { readonly problem?: string };
@@ -291,11 +293,11 @@ type Written = WrittenArtifact & { readonly problem?: string };
 async function change(asking: Asking, wanted: Wanted, before: ArtifactVersion): Promise<Written> {
   const { page: old } = before;
   const words = wordsOf(asking.data);
-  if (wanted.addScreen) return { ...before, page: await illustrate(asking, wanted, await addFrom(asking, wanted, before, words)) };
+  if (wanted.addScreen) return { ...before, page: await addFrom(asking, wanted, before, words) };
   const scope = wanted.scopeQzid ? { number: wanted.scopeQzid } : wanted.scopeScreen ? { screen: wanted.scopeScreen } : undefined;
-  if (scope) return { ...before, page: await illustrate(asking, wanted, await rewrite(asking, old, scope, words)) };
+  if (scope) return { ...before, page: await rewrite(asking, old, scope, words) };
   const { page, left } = await changeAll(asking, before, words);
-  return { ...before, page: await illustrate(asking, wanted, page), ...(left && { problem: `The AI has not done this: “${left}”.` }) };
+  return { ...before, page, ...(left && { problem: `The AI has not done this: “${left}”.` }) };
 }
 
 /** A new screen, which the element opens that the user has picked. */
@@ -412,9 +414,6 @@ async function changeOnce(
   return { page, isLook };
 }
 
-const pause = 250;
-const leastRoom = 1500;
-
 /** Has one part of the page written anew. */
 async function rewrite(asking: Asking, page: string, scope: Parameters<typeof find>[1], words: string): Promise<string> {
   const { model, data, signal } = asking;
@@ -448,26 +447,23 @@ async function rewrite(asking: Asking, page: string, scope: Parameters<typeof fi
   return changed;
 }
 
-const mostPictures = 4;
-
 /** Draws what the first empty pictures say they show. */
-async function illustrate(asking: Asking, { enableImages }: Wanted, page: string): Promise<string> {
-  if (!enableImages) return page;
-  const empty: string[] = [];
-  withAttributes(page, ({ name: tag, attribs }) => {
-    if (tag === 'img' && !attribs.src && attribs['data-qzid'] && empty.length < mostPictures) empty.push(attribs['data-qzid']);
+async function illustrate(asking: Writing, written: Written): Promise<Written> {
+  const slots: { id: string; shows: string }[] = [];
+  withAttributes(written.page, ({ name: tag, attribs: { src, alt, 'data-qzid': id } }) => {
+    if (tag === 'img' && !src && id && slots.length < mostPictures) slots.push({ id, shows: alt || 'A friendly photo' });
     return '';
   });
-  const drawn = new Map<string, unknown>();
-  for (const [index, number] of empty.entries()) {
-    tell(asking, 'Drawing the pictures…', index / empty.length);
-    const shows = /\balt="([^"]*)"/.exec(find(page, { number })?.html ?? '')?.[1] || 'A friendly photo';
-    const { reqid, imagemodeltype } = asking.data;
-    const data = { reqid, prompt: shows, ...(imagemodeltype && { imagemodeltype }) };
-    drawn.set(number, (await drawPicture({ ...asking, data })).imageID);
-  }
-  return withAttributes(page, ({ attribs }) => {
-    const picture = drawn.get(attribs['data-qzid'] ?? '');
+  if (slots.length === 0) return written;
+  const draw: typeof drawSlot = (each, slot) => {
+    tell(each, 'Drawing the pictures…', slots.findIndex(({ id }) => id === slot.id) / slots.length);
+    return drawSlot(each, slot);
+  };
+  const { drawn, problem } = await drawEach(asking, slots, '', mostPictures, draw);
+  const pictures = new Map(drawn.map(({ id, imageID }) => [id, imageID]));
+  const page = withAttributes(written.page, ({ attribs }) => {
+    const picture = pictures.get(attribs['data-qzid'] ?? '');
     return picture ? `src="qzlib:${picture}"` : '';
   });
+  return { ...problem, ...written, page };
 }
