@@ -23,7 +23,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     super(editor);
     markWork(this.anchor);
     Object.assign(this.element, { className: 'qz-float editor-quick-settings', role: 'toolbar', ariaLabel: 'Quick settings' });
-    editor.canvas.holder.addEventListener('scrollend', () => this.anchor.isConnected && this.placeAnchor(), { signal: editor.lifetime });
+    editor.canvas.holder.addEventListener('scrollend', () => this.anchor.isConnected && this.followScroll(), { signal: editor.lifetime });
   }
 
   override show(items: readonly Owner[]): void {
@@ -55,6 +55,14 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
       this.editor.quickTools(this.items),
     ];
     render([this.grip, this.takeover ?? buttons()], this.element);
+  }
+
+  private followScroll(): void {
+    this.placeAnchor();
+    // The browser finds the place of the toolbar as if the view were where it was when that came, until it shows anew.
+    this.element.style.display = 'none';
+    void this.element.offsetWidth;
+    this.element.style.display = '';
   }
 
   private placeAnchor(): void {
