@@ -206,6 +206,8 @@ export class EditorState {
   SCALE = 1;
   /** Where the pointer is over the canvas. */
   currentMousePosition: ScreenPoint | undefined;
+  /** The free place of the page, or in a frame, that the canvas menu was opened at; in page units. */
+  menuPlace: Point | null = null;
   touchPinch: TouchPinch | null = null;
   /** The page that was last fitted for who only looks; "all" for one whose zoom was given. */
   fitted: QZ_Page | 'all' | null = null;

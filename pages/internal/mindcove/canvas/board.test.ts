@@ -85,6 +85,50 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([0, 10, near(8000), 0]);
 });
 
+test('what the menu pastes lies where the menu was opened', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectAll();
+  editor.editManager.copyComponent();
+  const place = { x: 300, y: 400 };
+  const at = { ...editor.canvas.toWindow(place, 1), bubbles: true, cancelable: true };
+  editor.canvas.pages.dispatchEvent(new MouseEvent('contextmenu', at));
+  await screen.getByRole('menuitem', { name: 'Paste Ctrl+V' }).click();
+  await expect
+    .poll(() => page.childComponents.data.map(({ x, y }) => [x, y]))
+    .toEqual([
+      [0, 0],
+      [near(place.x - 90), near(place.y - 90)],
+    ]);
+});
+
+test('the menu key opens the menu at the selection, and Escape leads back from the tools', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectAll();
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+  const menu = (await screen.getByRole('menu').findElement()).getBoundingClientRect();
+  const note = editor.getComponentById('a')?.element.getBoundingClientRect() as DOMRect;
+  expect(areOverlapping(menu, note)).toBe(true);
+  await userEvent.keyboard('{Escape}{Escape}{Tab}');
+  expect(document.activeElement?.id).toBe('qzModeBtn');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.activeElement?.id).toBe('qzclipboard');
+});
+
+test('once the view has followed Tab to the next note, the quick toolbar is whole', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const { holder } = editor.canvas;
+  editor.centerOn({ x: 370 - holder.clientWidth / 2, y: 90 });
+  editor.selectAll();
+  await userEvent.keyboard('!{Tab}Next{Escape}');
+  await expect.poll(() => editor.viewCenter.x).toBeGreaterThan(100);
+  const { left, right } = holder.getBoundingClientRect();
+  const bar = () => editor.lastQuickSetting?.element.getBoundingClientRect() as DOMRect;
+  await nextFrame();
+  await expect.poll(() => bar().left).toBeGreaterThanOrEqual(left);
+  expect(bar().right).toBeLessThanOrEqual(right);
+});
+
 test.each([
   ['as large as the frame', [{ eid: 'a', x: 5, y: 5, width: 100, height: 50 }], true],
   [

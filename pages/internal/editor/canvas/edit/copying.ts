@@ -1,4 +1,5 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
@@ -38,11 +39,11 @@ export const copyingOperations = {
     this.deleteComponent();
   },
 
-  /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
-  async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
+  /** Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. */
+  async pasteComponent(inPlace = false, text?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     let copy = await readCopy(text ?? this.copied);
     if (copy && text && text !== this.copied) copy = await readCopy(await this.takeOver(text));
-    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy)]);
+    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy, middle)]);
     return copy !== null;
   },
 

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Copy, Offset } from '../../model/saved/copy-document.ts';
@@ -7,10 +7,10 @@ import type { EditorController } from '../EditorController.ts';
 
 /**
  * A paste lies where its original does when that place is free, as on another page, or else beside it, and the next one beside that. What
- * would be out of sight comes into the middle of the view.
+ * would be out of sight comes into the middle of the view, and what a place is given for around that.
  * The places of a board mean nothing elsewhere: what is pasted to a board or from one goes into the selected frame when it fits.
  */
-export function pasteOffset(editor: EditorController, copy: Copy): Offset {
+export function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Offset {
   const copies = copy.createComponents();
   const [frame, other] = editor.getSelectedComponents();
   const isOfBoard = copy.isOfBoard || editor.copyRoot === 'mindcovecopy';
@@ -23,8 +23,9 @@ export function pasteOffset(editor: EditorController, copy: Copy): Offset {
   const isTakenAt = (dx: number, dy: number) =>
     present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
   let { dx, dy } = isTakenAt(0, 0) ? besideOf(editor, copies) : { dx: 0, dy: 0 };
-  if (!areOverlapping(box, target)) {
-    const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });
+  if (middle || !areOverlapping(box, target)) {
+    const around = middle ?? { x: target.x + target.width / 2, y: target.y + target.height / 2 };
+    const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });
     [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];
   }
   while (isTakenAt(dx, dy)) [dx, dy] = [dx + copyOffset, dy + copyOffset];

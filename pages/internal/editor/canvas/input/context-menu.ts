@@ -2,6 +2,9 @@ import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { itemOf } from '#common/widgets/command.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { clamp } from '#contract/clamp.ts';
+import { uprightBox } from '../../model/box-around.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { canvasCommands, pageCommands, selectionCommands } from './canvas-commands.ts';
 
@@ -15,9 +18,21 @@ export const contextMenuOperations = {
       const item = isMenuKey(event) ? this.selectedItems[0] : this.itemAt(event);
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);
-      this.showComponentMenu(event);
+      const isFree = !item || (!isGroup(item) && item.SECTION);
+      this.menuPlace = isFree && !isMenuKey(event) ? this.canvas.toPage(event, this.SCALE) : null;
+      if (!isMenuKey(event)) return this.showComponentMenu(event);
+      event.preventDefault();
+      this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...this.middleOfWork }));
     };
     this.canvas.holder.addEventListener('contextmenu', open, { signal: this.lifetime });
+  },
+
+  /** Of the selection, or else of the canvas: what has the keys lies in a corner. */
+  get middleOfWork(): { clientX: number; clientY: number } {
+    const { x, y, width, height } = this.componentSelect.length > 0 ? uprightBox(this.selectionBox) : this.areaAround(0);
+    const { clientX, clientY } = this.canvas.toWindow({ x: x + width / 2, y: y + height / 2 }, this.SCALE);
+    const { left, right, top, bottom } = this.canvas.holder.getBoundingClientRect();
+    return { clientX: clamp(clientX, left, right), clientY: clamp(clientY, top, bottom) };
   },
 
   /** At the pointer, or under a button, which also closes it again. */

@@ -133,6 +133,7 @@ export const keyboardOperations = {
         else clipboardData.items.add(new File([blob], `pasted.${type.split('/')[1]}`, { type }));
       }
     }
+    if (this.menuPlace) this.currentMousePosition = this.canvas.toWindow(this.menuPlace, this.SCALE);
     document.getElementById('qzclipboard')?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   },
 
@@ -140,7 +141,8 @@ export const keyboardOperations = {
     if (!this.hasKeys || isTextField(targetOf(event))) return;
     // The system may have refused to take the copy; the window still has it.
     const text = event.clipboardData?.getData('text/plain') || undefined;
-    const isPasted = this.editManager.pasteComponent(false, text);
+    // What the menu pastes comes where that was opened.
+    const isPasted = this.editManager.pasteComponent(false, text, event.isTrusted ? null : this.menuPlace);
     const place = this.placeAtPointer;
     if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteText(text, place)));
   },
@@ -153,10 +155,10 @@ function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | nul
   return target.matches(':focus-visible') || isTextField(target);
 }
 
-/** Escape leads from the sides, the quick toolbar and the tools of a stage back to the canvas. */
+/** Escape leads from the sides, the bars and the tools of a stage back to the canvas. */
 function leavePanel(event: KeyboardEvent): void {
   const control = event.target as Element;
-  if (!control.closest('.qz-side, .editor-quick-settings, [data-stage]')) return;
+  if (!control.closest('.qz-side, .qz-bar, .qz-float.is-dock, .editor-quick-settings, [data-stage]')) return;
   event.preventDefault();
   focusCanvas(control);
 }
