@@ -1,9 +1,10 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
-import type { Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
 import type { Chart } from '../../components/charts/Chart.ts';
+import { growAround } from '../../components/sections/make-room.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -50,11 +51,15 @@ async function make(editor: EditorController, type: string, values: object): Pro
   return component && Object.assign(component, values);
 }
 
-/** In rows around the place, each as high as its words need. */
+/** In rows around the place, each as high as its words need. What has no room in a section lies beneath all that is there, and that grows. */
 function lay(editor: EditorController, components: readonly QZ_Component[], { x, y }: Readonly<Point>): void {
   const [first] = components;
-  if (!first) return;
-  const columns = Math.min(inRow, Math.ceil(Math.sqrt(components.length)));
+  const { page } = editor;
+  if (!first || !page) return;
+  const frame = page.frames?.at({ x, y });
+  const before = frame?.contents ?? [];
+  const widest = frame ? Math.max(1, Math.floor((frame.width - gap) / (first.width + gap))) : inRow;
+  const columns = Math.min(inRow, widest, Math.ceil(Math.sqrt(components.length)));
   const left = Math.round(x - (columns * (first.width + gap) - gap) / 2);
   let top = Math.round(y - first.height / 2);
   for (let start = 0; start < components.length; start += columns) {
@@ -69,11 +74,15 @@ function lay(editor: EditorController, components: readonly QZ_Component[], { x,
   const { width, height, ...corner } = boxAround(components);
   // A board has no edge.
   const sheet = qz_main.IDEAMODE ? undefined : { x: 0, y: 0, ...editor.pageSize };
-  const frame = editor.page?.frames?.ownerOf(first)?.getClipRect() ?? sheet;
-  const across = frame ? within(corner.x, width, frame.x, frame.width) : corner.x;
-  const down = frame ? within(y - height / 2, height, frame.y, frame.height) : y - height / 2;
-  const end = editor.keepOnPage({ x: across, y: down });
+  const room = frame?.getClipRect() ?? sheet;
+  const across = room ? within(corner.x, width, room.x, room.width) : corner.x;
+  const down = room ? within(y - height / 2, height, room.y, room.height) : y - height / 2;
+  const isTaken = before.some((other) => areOverlapping(other, { x: across, y: down, width, height }));
+  const lacksRoom = room !== undefined && frame !== undefined && (isTaken || height + 2 * gap > room.height);
+  const beneath = Math.max(room?.y ?? 0, ...before.map((other) => other.y + other.height)) + gap;
+  const end = editor.keepOnPage({ x: across, y: lacksRoom ? beneath : down });
   for (const component of components) component.moveBy(Math.round(end.x - corner.x), Math.round(end.y - corner.y));
+  if (lacksRoom) growAround(page, frame, [...before, ...components]);
 }
 
 /** Whole in the section that it comes to, as long as that has the room. */

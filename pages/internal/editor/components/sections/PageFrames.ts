@@ -44,6 +44,12 @@ export class PageFrames {
     return ownerFinder(new Order(this.page.childComponents.data))(component);
   }
 
+  /** The one that the pointer meets at a place of the page. */
+  at(place: Readonly<Point>): Frame | undefined {
+    const point = { ...place, width: 0, height: 0 };
+    return this.page.childComponents.data.filter(isFrame).findLast((frame) => frame.isShown && areOverlapping(point, frame));
+  }
+
   /** These items, and what lies in the frames among them, to any depth. */
   withContents(items: readonly Owner[], children?: Children): Owner[] {
     const all = new Set(items);

@@ -3,6 +3,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { Frame } from './Frame.ts';
 import { rootGroupOf } from './holding.ts';
 
 export type Axis = 'x' | 'y';
@@ -36,10 +37,15 @@ export function followGrowth(page: QZ_Page, grown: QZ_Component, before: Readonl
   const frame = page.frames?.ownerOf(grown);
   const inside = frame?.contents;
   makeRoom(page, grown, grown, { own, before, ...(inside && { among: inside }) });
+  if (frame && inside) growAround(page, frame, [grown, ...inside]);
+}
+
+/** Gives a frame the room that it needs for all that lies in it from now on. Call it inside an edit. */
+export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Component[]): void {
   // One that stacks what lies in it finds its size by that.
-  if (!frame || !inside || frame.stackType !== 'none') return;
+  if (frame.stackType !== 'none') return;
   const old = outerBox(frame);
-  const { x, y, width, height } = boxAround([grown, ...inside]);
+  const { x, y, width, height } = boxAround(inside);
   const end = (from: number, length: number) => Math.max(length, from + frame.bufferSpace);
   const size = { width: end(x + width - frame.x, frame.width), height: end(y + height - frame.y, frame.height) };
   if (size.width === frame.width && size.height === frame.height) return;
