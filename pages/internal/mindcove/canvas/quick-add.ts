@@ -23,8 +23,7 @@ export const quickAddOperations = {
     this.closeCompMode();
     this.disableSelectMode();
     this.stopEditingText();
-    this.frameBeforeTool = this.selectorResize.selector?.component?.SECTION ? this.selectorResize.selector.component : this.frameBeforeTool;
-    this.clearSelection();
+    this.putSelectionAway();
     focusCanvas(this.canvas.holder);
   },
 } satisfies ThisType<BoardController>;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
+import { areOverlapping } from '#common/utils/geometry.ts';
 import { pasteText } from '#editor/canvas/project/paste-text.ts';
 import { growAroundText } from '#editor/components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -118,6 +119,38 @@ test('lines pasted over a section lie in it as a whole', async () => {
   await pasteText(editor, 'One\nTwo\nThree', { x: 5300, y: 5350 });
   const ends = page.childComponents.data.map(({ y, height }) => y + height);
   expect([ends.length, Math.max(...ends)]).toEqual([4, 5420]);
+});
+
+test('lines that have no room in a section lie beneath what is there, and the section grows', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="5000" y="5000" w="640" h="420"></component>';
+  const { editor, page } = await openTestBoard(section + storedNote('a', 5200, 5060));
+  const [frame, note] = page.childComponents.data as [QZ_Component, QZ_Component];
+  await pasteText(editor, 'One\nTwo\nThree\nFour\nFive\nSix\nSeven', { x: 5300, y: 5150 });
+  const pasted = page.childComponents.data.slice(2);
+  expect(pasted).toHaveLength(7);
+  for (const { x, y, width, height } of pasted) {
+    expect(y).toBeGreaterThan(note.y + note.height);
+    expect([x >= frame.x, x + width <= frame.x + frame.width, y + height < frame.y + frame.height]).toEqual([true, true, true]);
+  }
+  QZ_ChangeManager.execUndo();
+  expect([frame.height, page.childComponents.size()]).toEqual([420, 2]);
+});
+
+test('by keys alone notes come into the section that is selected, beside each other', async () => {
+  const { editor, page } = await openTestBoard();
+  await editor.invokeComponent('QZ_Section', 'new', 5000, 5000, { values: { text: 'Ideas' } });
+  const [frame] = page.childComponents.data as [QZ_Component];
+  for (const words of ['First', 'Second']) {
+    editor.selectItems([frame]);
+    await userEvent.keyboard('n');
+    await expect.poll(() => editor.compMode).toBe('QZ_Note2');
+    await userEvent.keyboard('{Enter}');
+    await expect.poll(() => editor.editingComponent).toBe(true);
+    await userEvent.keyboard(`${words}{Escape}`);
+  }
+  const [, first, second] = page.childComponents.data as [QZ_Component, QZ_Component, QZ_Component];
+  expect(page.frames?.childrenByFrame().get(frame as never)).toEqual([first, second]);
+  expect(areOverlapping(first, second)).toBe(false);
 });
 
 test('with several selected a letter does nothing, and with none it is a tool', async () => {

@@ -33,7 +33,7 @@ export const drawingOperations = {
     Object.assign(component, this.startingValues[type], values);
     if (byKey) takenByKey.add(component);
     qz_main.drawController?.hideDrawMode();
-    this.clearSelection();
+    this.putSelectionAway();
     if (pressed) {
       const [from, to] = await pressed;
       if (!from) return;
@@ -85,6 +85,13 @@ export const drawingOperations = {
       void this.placeByKey(component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** For a tool. The frame that was selected takes what the tool adds without the pointer. */
+  putSelectionAway(): void {
+    const selected = this.selectorResize.selector?.component;
+    if (selected?.SECTION) this.frameBeforeTool = selected;
+    this.clearSelection();
   },
 
   /** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */

@@ -31,13 +31,12 @@ export const placementOperations = {
     const first = qz_main.IDEAMODE ? Number.NEGATIVE_INFINITY : 0;
     const centred = (at: number, length: number) => Math.max(first, Math.round(at - length / 2));
     const middle = { offsetXPos: centred(offsetXPos, width), offsetYPos: centred(offsetYPos, height) };
-    const inFrame = components.some(({ SECTION }) => SECTION) ? null : this.getShapeFramePlacement(width, height);
-    const place = inFrame
-      ? { offsetXPos: Math.round(inFrame.x), offsetYPos: Math.round(inFrame.y) }
-      : (this.findPlaceBeneathLast(width, height) ??
-        this.findAvailableViewportSpace(middle, width, height) ??
-        this.findPlaceBesideView(middle, width, height) ??
-        middle);
+    const place =
+      (components.some(({ SECTION }) => SECTION) ? null : this.findPlaceInFrame(width, height)) ??
+      this.findPlaceBeneathLast(width, height) ??
+      this.findAvailableViewportSpace(middle, width, height) ??
+      this.findPlaceBesideView(middle, width, height) ??
+      middle;
     // The keys move it from here, also when it was chosen by keyboard.
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
@@ -66,6 +65,15 @@ export const placementOperations = {
   get activeShapeFrame(): QZ_Component | null {
     const frame = this.editor.selectorResize.selector?.component ?? this.editor.frameBeforeTool;
     return frame?.SECTION && frame.onPage && areOverlapping(frame, this.visiblePart) ? frame : null;
+  },
+
+  /** In the active frame, near its middle, where there is room; in a full one the shapes cascade. */
+  findPlaceInFrame(width: number, height: number): Placement | null {
+    const [frame, cascaded] = [this.activeShapeFrame, this.getShapeFramePlacement(width, height)];
+    if (!frame || !cascaded) return null;
+    const spot = { offsetXPos: Math.round(cascaded.x), offsetYPos: Math.round(cascaded.y) };
+    const inside = { x: frame.x, y: frame.y + titleBar, width: frame.width, height: frame.height - titleBar };
+    return this.findAvailableViewportSpace(spot, width, height, inside) ?? spot;
   },
 
   /** Near the middle of the active frame, each shape a little further than the one before. */
@@ -99,7 +107,11 @@ export const placementOperations = {
   /** The place nearest to `start` where a box of this size is in view and covers nothing. */
   findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number, area?: Box): Placement | null {
     const seen = area ?? this.visiblePart;
-    const taken = (this.editor.page?.childComponents.data ?? []).filter((component) => areOverlapping(component, seen));
+    // A frame around all of it is the ground that one places on.
+    const isGround = (component: QZ_Component) => component.SECTION && holds(component, seen);
+    const taken = (this.editor.page?.childComponents.data ?? []).filter(
+      (component) => areOverlapping(component, seen) && !isGround(component),
+    );
     const gap = step / this.editor.SCALE;
     const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);
     const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
@@ -163,6 +175,12 @@ export const placementOperations = {
 
 const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
   one.y < other.y + other.height && one.y + one.height > other.y;
+
+const holds = (outer: Box, inner: Box) =>
+  outer.x <= inner.x &&
+  outer.y <= inner.y &&
+  outer.x + outer.width >= inner.x + inner.width &&
+  outer.y + outer.height >= inner.y + inner.height;
 
 /** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
 function placesAround(start: number, first: number, last: number, gap: number): number[] {
