@@ -11,29 +11,29 @@ type Done = { readonly id: string; readonly answer: string } | { readonly id: st
 
 /** Writes what the automations of a user make, for as long as the program runs: no board has to be open. */
 export class AutomationWork {
-  private current = new AbortController();
-  private server = '';
+  private readonly life = new AbortController();
+  private waiting = new AbortController();
 
   constructor(private readonly model: Model) {}
 
-  /** One service at a time, with the newest token. */
+  /** One service at a time, with the newest token. What is being written already is finished and handed over. */
   signIn(server: string, token: string): void {
-    this.end();
-    this.current = new AbortController();
-    this.server = server;
-    void this.work(token, this.current.signal).catch(() => {});
+    this.waiting.abort();
+    this.waiting = new AbortController();
+    void this.work(new URL('/call/api/automations/agentwork', server), token, this.waiting.signal).catch(() => {});
   }
 
   end(): void {
-    this.current.abort();
+    this.waiting.abort();
+    this.life.abort();
   }
 
-  private async work(token: string, signal: AbortSignal): Promise<void> {
+  private async work(address: URL, token: string, waiting: AbortSignal): Promise<void> {
     let done: Done | undefined;
-    while (!signal.aborted) {
+    while (done || !waiting.aborted) {
+      const signal = done ? this.life.signal : waiting;
       const body = JSON.stringify({ token, ...(done && { done }) });
       const headers = { 'content-type': 'application/json' };
-      const address = new URL('/call/api/automations/agentwork', this.server);
       const response = await fetch(address, { method: 'POST', headers, body, signal }).catch(() => undefined);
       // The next window that is paired brings another token.
       if (response?.status === 401) return;
@@ -42,13 +42,13 @@ export class AutomationWork {
         continue;
       }
       const { work } = (await response.json()) as { work?: Omit<AgentWork, 'username'> };
-      done = work && (await this.write(work, signal));
+      done = work && (await this.write(work));
     }
   }
 
-  private async write({ id, schema, ...asked }: Omit<AgentWork, 'username'>, signal: AbortSignal): Promise<Done> {
+  private async write({ id, schema, ...asked }: Omit<AgentWork, 'username'>): Promise<Done> {
     try {
-      const { answer } = await this.model.fill(z.fromJSONSchema(JSON.parse(schema)), { ...asked, signal } as never);
+      const { answer } = await this.model.fill(z.fromJSONSchema(JSON.parse(schema)), { ...asked, signal: this.life.signal } as never);
       return { id, answer: JSON.stringify(answer) };
     } catch (error) {
       return { id, error: sentenceOf(error as Error) };

@@ -7,7 +7,11 @@ import { startTestService } from '#service/startTestService.ts';
 import { AutomationWork } from './AutomationWork.ts';
 
 test('an automation is made by its owner’s agent, which the service reaches only while it is there', async () => {
-  const model = await startTestModel(() => '{"title":"Week","items":["Written at home","Rest"]}');
+  let held: Promise<void> | undefined;
+  const model = await startTestModel(async () => {
+    await held;
+    return '{"title":"Week","items":["Written at home","Rest"]}';
+  });
   vi.stubEnv('QZ_AI', 'off');
   const service = await startTestService();
   const work = new AutomationWork(new Model({ QZ_AI: model.url }));
@@ -35,19 +39,33 @@ test('an automation is made by its owner’s agent, which the service reaches on
     in: { mode: 'new', spaceid: '', boardId: '', itemId: '', how: '' },
   };
   const { id } = (await ask('save', { automation })).automation;
-  const last = async () => (await ask('runs', { id })).runs[0];
+  const last = async (automation = id) => (await ask('runs', { id: automation })).runs[0];
   await ask('run', { id });
   await vi.waitFor(
     async () => expect(await last()).toMatchObject({ status: 'failed', reason: expect.stringContaining('No local agent') }),
     30_000,
   );
 
-  work.signIn(service.url, (await ask('agenttoken', {})).token);
+  const pair = async () => work.signIn(service.url, (await ask('agenttoken', {})).token);
+  await pair();
   await vi.waitFor(async () => {
     if ((await last()).status === 'failed') await ask('run', { id });
     expect(await last()).toMatchObject({ stage: 'drawing' });
   }, 30_000);
   expect(JSON.stringify((await ask('claimdrawing', {})).drawing)).toContain('Written at home');
+
+  // Other windows are paired while the agent waits for work, and while it writes.
+  let finish = () => {};
+  held = new Promise((resolve) => {
+    finish = resolve;
+  });
+  const { id: other } = (await ask('save', { automation })).automation;
+  await pair();
+  await ask('run', { id: other });
+  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'making' }), 5000);
+  await pair();
+  finish();
+  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'drawing' }), 5000);
 
   const stranger = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '{"token":"guess"}' };
   expect((await fetch(`${service.url}${automationsPath.slice(1)}agentwork`, stranger)).status).toBe(401);

@@ -43,10 +43,11 @@ export class LocalAgents {
     return token;
   }
 
-  /** Takes an answer, and gives the next work as soon as there is some. Without any the agent asks again. */
+  /** Takes an answer, and gives the next work as soon as there is some. Without any the agent asks again, unless it has gone meanwhile. */
   async next(
     token: string,
     done: { readonly id: string; readonly answer?: string | undefined; readonly error?: string | undefined } | undefined,
+    hasGone: () => boolean,
   ) {
     const row = this.service.database.get<{ username: string }>('SELECT username FROM automationAgents WHERE digest = ?', digestOf(token));
     if (!row) throw new Refusal('This agent has to be connected again.', 401);
@@ -55,7 +56,7 @@ export class LocalAgents {
     const job = done && this.begun.get(done.id);
     if (job && job.work.username === key) job.end(done.answer ?? new Refusal(done.error || unusable));
     if (!this.jobs.get(key)?.length) await this.callFor(key);
-    const next = this.jobs.get(key)?.shift();
+    const next = hasGone() ? undefined : this.jobs.get(key)?.shift();
     if (!next) return {};
     this.begun.set(next.work.id, next);
     next.isTaken?.();

@@ -138,7 +138,7 @@ export default {
     /** An agent proves by its token whose it is. */
     [`POST ${automationsPath}agentwork`]: form(
       { token: text, done: z.object({ id, answer: longText.optional(), error: longText.optional() }).optional() },
-      anybody((service, { token, done }) => service.use(LocalAgents).next(token, done)),
+      anybody((service, { token, done, reply }) => service.use(LocalAgents).next(token, done, () => reply.raw.destroyed)),
     ),
   },
 } satisfies Manager;
