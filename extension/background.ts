@@ -17,7 +17,7 @@ export interface ExtensionState {
 
 answering<Request>('take', async (request): Promise<ExtensionState | undefined> => {
   if (request.take === 'page') await takePage(request.tabId, request.words);
-  if (request.take === 'part') await takePart(request.tabId, request.words);
+  if (request.take === 'part') await takePart(request.tabId, request.words).catch(showFailure);
   if (request.take === 'recording') await startRecording(request.tabId, request.words);
   const recorded = request.take === 'end-recording' ? await endRecording() : undefined;
   return { box: await readState(), isRecording: await chrome.offscreen.hasDocument(), recorded };
@@ -98,7 +98,10 @@ async function startRecording(tabId: number, words: string): Promise<void> {
     reasons: ['USER_MEDIA'],
     justification: 'Records the tab that the user has chosen',
   });
-  await ask({ record: { stream, tab, clip, connection } satisfies Recording });
+  await ask({ record: { stream, tab, clip, connection } satisfies Recording }).catch(async (error) => {
+    await chrome.offscreen.closeDocument();
+    throw error;
+  });
   await chrome.storage.local.set({ recordedTab: tabId });
   await followPointer(tabId);
   await showBadge('REC', red);
@@ -134,6 +137,12 @@ async function run<Result>(tabId: number, name: string, given?: number): Promise
   const [answer] = await chrome.scripting.executeScript({ target: { tabId }, func, args: given === undefined ? [name] : [name, given] });
   if (!answer) throw new Error('This page could not be read.');
   return answer.result as Result;
+}
+
+/** The popup has closed by then. */
+async function showFailure(error: unknown): Promise<never> {
+  await showBadge('!', red);
+  throw error;
 }
 
 async function showBadge(text: string, color = green): Promise<void> {

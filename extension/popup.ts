@@ -45,10 +45,8 @@ async function connectBrowser(event: Event): Promise<void> {
   const connection = readKey(state.key);
   if (!connection) return show({ problem: 'This is no key of Quazel.' });
   // A service on another machine has to be allowed by the user.
-  if (
-    !(await chrome.permissions.request({ origins: [`${new URL(connection.service).protocol}//${new URL(connection.service).hostname}/*`] }))
-  )
-    return;
+  const { protocol, hostname } = new URL(connection.service);
+  if (!(await chrome.permissions.request({ origins: [`${protocol}//${hostname}/*`] }))) return;
   try {
     show({ now: { box: await connect(connection), isRecording: false }, problem: '', key: '' });
   } catch (error) {

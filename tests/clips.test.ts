@@ -47,6 +47,12 @@ test('a page and its logo go from the browser onto a board', async () => {
   await page.locator('html > div').waitFor();
   await page.mouse.click(100, 40);
   expect(await taking).toMatchObject({ result: { box: { count: 2 } } });
+  // The popup has closed by the time that a part is chosen: the button says how it went.
+  const badge = () => popup.evaluate(() => Reflect.get(globalThis, 'chrome').action.getBadgeText({}));
+  expect(await badge()).toBe('✓');
+  const takeFromClosedTab = () => Reflect.get(globalThis, 'chrome').runtime.sendMessage({ take: 'part', tabId: 0, words: '' });
+  expect(await popup.evaluate(takeFromClosedTab)).toHaveProperty('problem');
+  expect(await badge()).toBe('!');
 
   expect(await take('recording', address)).toMatchObject({ result: { isRecording: true } });
   const move = () =>
