@@ -3,9 +3,10 @@ import { createReadStream, existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join, sep } from 'node:path';
+import { join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { readRange } from '#contract/byte-range.ts';
+import { fileTypeOf } from '#contract/file-type.ts';
 import type { BridgeSnapshot } from '#contract/main/bridge.ts';
 import { initialSharedValues } from '#contract/main/shared-values.ts';
 import { pagePolicy } from '#contract/page-policy.ts';
@@ -89,8 +90,8 @@ export class PageServer {
     const file = this.fileOf(path);
     if (!file) return void response.writeHead(404).end();
     // A project file can hold a script, which 'self' would let a page or a worker run.
-    const isForeignScript = path.startsWith('/folders/') && typeOf(file).includes('javascript');
-    response.setHeader('content-type', isForeignScript ? 'text/plain' : typeOf(file));
+    const isForeignScript = path.startsWith('/folders/') && fileTypeOf(file).includes('javascript');
+    response.setHeader('content-type', isForeignScript ? 'text/plain' : fileTypeOf(file));
     response.setHeader('x-content-type-options', 'nosniff');
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html'))
       return this.sendPage(file, request.headers['sec-fetch-dest'] === 'document', response);
@@ -145,29 +146,3 @@ async function sendContent(file: string, { headers }: IncomingMessage, response:
 }
 
 const contentSecurityPolicy = `${pagePolicy}; frame-ancestors 'self'`;
-
-const types: Record<string, string> = {
-  '.css': 'text/css; charset=utf-8',
-  '.gif': 'image/gif',
-  '.glb': 'model/gltf-binary',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.jpeg': 'image/jpeg',
-  '.jpg': 'image/jpeg',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.mov': 'video/quicktime',
-  '.mp3': 'audio/mpeg',
-  '.mp4': 'video/mp4',
-  '.pdf': 'application/pdf',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.wasm': 'application/wasm',
-  '.webm': 'video/webm',
-  '.webp': 'image/webp',
-  '.woff': 'font/woff',
-  '.woff2': 'font/woff2',
-};
-
-const typeOf = (file: string) => types[extname(file).toLowerCase()] ?? 'application/octet-stream';

@@ -1,6 +1,7 @@
 import { readFile, realpath } from 'node:fs/promises';
-import { extname, join, sep } from 'node:path';
+import { join, sep } from 'node:path';
 import type { FastifyReply } from 'fastify';
+import { fileTypeOf } from '#contract/file-type.ts';
 import { powerupSandbox } from '#contract/powerups/host.ts';
 import { isPathWithin } from '#contract/powerups/paths.ts';
 import { powerupHostOf } from '../../base/embed-hosts.ts';
@@ -13,23 +14,6 @@ import { readShipped } from './shipped/index.ts';
 /** The script by which a page reaches the editor. It lies beside each page. */
 const scriptName = 'quazel.js';
 
-const types: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.txt': 'text/plain; charset=utf-8',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.gif': 'image/gif',
-  '.ico': 'image/x-icon',
-  '.wasm': 'application/wasm',
-  '.woff2': 'font/woff2',
-};
-
 /** A file of the power-up's folder, under the host of the installation only. */
 export async function sendPowerupFile(service: Service, reply: FastifyReply, installationid: string, path: string): Promise<Buffer> {
   const powerup = service.use(Powerups).findInstallation(installationid);
@@ -37,7 +21,7 @@ export async function sendPowerupFile(service: Service, reply: FastifyReply, ins
   const name = path || 'index.html';
   const content = name === scriptName ? Buffer.from(hostScript) : await readPage(service, powerup.slug, name);
   if (!content) throw new Refusal('This power-up has no such file.', 404);
-  reply.type(types[extname(name).toLowerCase()] ?? 'application/octet-stream').headers({
+  reply.type(fileTypeOf(name)).headers({
     'Content-Security-Policy': `sandbox ${powerupSandbox}`,
     'Cache-Control': 'no-cache',
     'X-Content-Type-Options': 'nosniff',
