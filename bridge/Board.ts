@@ -43,13 +43,13 @@ export class Board implements CodeWindow {
   /** Has the board do something, and answers what came of it. It fails with the board's own reason, which an agent can read. */
   call<Name extends ToolFrame['t']>(t: Name, fields: Fields<Name>, signal: AbortSignal): Promise<unknown> {
     const id = ++calls;
+    const cancel = () => this.settle(id)?.reject(signal.reason);
+    signal.addEventListener('abort', cancel);
     return new Promise((resolve, reject) => {
       if (!this.isOpen) return reject(new Refusal(gone));
-      const cancel = () => this.settle(id)?.reject(signal.reason);
       this.waiting.set(id, { resolve, reject });
-      signal.addEventListener('abort', cancel, { once: true });
       this.send({ t, id, ...fields } as unknown as AgentFrame);
-    });
+    }).finally(() => signal.removeEventListener('abort', cancel));
   }
 
   take({ id, ok, data, error = 'failed' }: Extract<BoardFrame, { t: 'result' }>): void {

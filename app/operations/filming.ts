@@ -80,7 +80,6 @@ async function record(window: AppWindow, order: FilmOrder): Promise<Film> {
       await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mouseReleased' });
     }
     await wait(rest);
-    isOver = true;
   };
   const pressing = press().finally(() => {
     isOver = true;

@@ -1,4 +1,5 @@
 import { createHash, type KeyLike, sign, verify } from 'node:crypto';
+import { isRecord } from '#contract/plain-data.ts';
 import { isVersionString } from '#contract/versions.ts';
 
 /** The public half of the key that signs releases, as `npm run ota keygen` prints it. While there is none, nothing verifies. */
@@ -84,8 +85,5 @@ export const sha256Of = (content: string | Uint8Array): string => createHash('sh
 export const isKind = (value: unknown): value is Kind => KINDS.includes(value as Kind);
 
 export const isDigest = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const signedBody = (record: object) => Buffer.from(canonicalJSON({ ...record, signature: undefined }));

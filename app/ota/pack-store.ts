@@ -1,8 +1,9 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord } from '#contract/plain-data.ts';
 import { isVersionString } from '#contract/versions.ts';
 import { isDir, isFile, readJSON, rmrf, writeJSON } from './disk.ts';
-import { isDigest, isRecord, KINDS, type Kind } from './ota-core.ts';
+import { isDigest, KINDS, type Kind } from './ota-core.ts';
 
 /** Lies in the application folder of a released shell, and at the top of every code pack. */
 export const PACK_META_FILE = 'ota.json';

@@ -1,5 +1,6 @@
 import { relative } from 'node:path';
 import type { ToolCall, ToolCallContent, ToolCallUpdate } from '@agentclientprotocol/sdk';
+import { isRecord } from '#contract/plain-data.ts';
 
 /** A call of a tool as boards show it. */
 export interface ShownCall {
@@ -42,7 +43,7 @@ export const pathsOf = ({ content, locations }: ToolCallUpdate): string[] => [
 export function shownCall(call: ToolCallUpdate, folder: string): ShownCall {
   const { kind, title, status } = call;
   const content = call.content ?? [];
-  const raw = recordOf(call.rawInput);
+  const raw = isRecord(call.rawInput) ? call.rawInput : {};
   const [path = ''] = pathsOf(call);
   const ends = { output: clip(outputOf(call, content)), ok: status === 'completed' ? true : status === 'failed' ? false : null };
   if (kind === 'execute') {
@@ -87,9 +88,6 @@ function outputOf({ rawOutput, kind }: ToolCallUpdate, content: readonly ToolCal
   if (kind === 'edit' || rawOutput === undefined || rawOutput === null) return '';
   return typeof rawOutput === 'string' ? rawOutput : JSON.stringify(rawOutput, null, 2);
 }
-
-const recordOf = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {};
 
 /** Long texts within are cut; what is larger still is a text of its beginning. */
 function small(input: Record<string, unknown>): Record<string, unknown> {

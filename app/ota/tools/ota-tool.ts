@@ -2,20 +2,11 @@ import { createPublicKey, generateKeyPairSync } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord } from '#contract/plain-data.ts';
 import { zipContents } from '../../files/zip-folder.ts';
 import { readShellVersion } from '../CodeRoot.ts';
 import { formatJSON, isFile, readJSON, sha256File, writeJSON } from '../disk.ts';
-import {
-  isDigest,
-  isKind,
-  isRecord,
-  type Kind,
-  type Manifest,
-  OTA_PUBLIC_KEY,
-  signManifest,
-  verifyManifest,
-  verifySignature,
-} from '../ota-core.ts';
+import { isDigest, isKind, type Kind, type Manifest, OTA_PUBLIC_KEY, signManifest, verifyManifest, verifySignature } from '../ota-core.ts';
 import { PACK_META_FILE } from '../pack-store.ts';
 import { bundleShell } from './bundle-shell.ts';
 import { type Options, parseArgs, stop, textOf, versionOption } from './command-line.ts';
