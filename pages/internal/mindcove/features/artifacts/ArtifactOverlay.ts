@@ -66,6 +66,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   readonly font = '14px system-ui, sans-serif';
   readonly onPage: QZ_Page | null;
   private readonly near: Readonly<Box>;
+  private readonly life = new AbortController();
   /** It holds work that is not on the board. */
   private isDirty = false;
 
@@ -87,7 +88,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
       void this.close();
     });
     // Whoever goes to another page has left.
-    editor.lifetime.addEventListener('abort', () => this.end());
+    editor.lifetime.addEventListener('abort', () => this.end(), { signal: this.life.signal });
   }
 
   readonly text: string;
@@ -114,6 +115,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   private end(): void {
     if (ArtifactOverlay.present !== this) return;
     ArtifactOverlay.present = undefined;
+    this.life.abort();
     this.view.close();
     this.element.close();
     this.element.remove();

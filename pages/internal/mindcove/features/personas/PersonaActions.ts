@@ -11,7 +11,7 @@ const served: readonly (string | undefined)[] = servedNames.map((name) => thingO
 /** What a persona does on the board. Its proposal has been taken, so nobody is asked again. */
 export class PersonaActions extends BoardActions<PersonaChat> {
   protected override get calls() {
-    const { calls } = { calls: super.calls };
+    const calls = super.calls;
     return {
       ...calls,
       create: ({ items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>

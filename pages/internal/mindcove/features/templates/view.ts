@@ -30,7 +30,7 @@ export function storeBody(store: DesignStoreController): unknown {
   };
   const content = html`<div class="board-template-listing" ?inert=${preview !== undefined}>
       ${listing.tab === 'store' ? categoryList(store) : nothing}
- <div class="qz-scroll" @scroll=${listing.followScroll}>
+      <div class="qz-scroll" @scroll=${listing.followScroll}>
         ${shapeChoice(store)}<div class="board-template-grid">${rows(listing.items, (item) => tile(store, item))}</div>${status(store)}
       </div>
     </div>
