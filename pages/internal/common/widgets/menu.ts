@@ -181,11 +181,20 @@ const rowsOf = (list: Element | undefined): HTMLElement[] => [
 ];
 
 /** Menus are placed beside an element: at the pointer, one without a size. */
-function pointOf({ clientX, clientY }: MouseEvent): HTMLElement {
+function pointOf(event: MouseEvent): HTMLElement {
+  const { x, y } = isMenuKey(event) ? placeInList(event) : event;
   const point = document.createElement('i');
-  point.style.cssText = `position: fixed; left: ${clientX}px; top: ${clientY}px`;
+  point.style.cssText = `position: fixed; left: ${x}px; top: ${y}px`;
   floatingParent().append(point);
   return point;
+}
+
+/** A list has the focus as a whole, and one of its rows is meant. */
+function placeInList(event: MouseEvent): { x: number; y: number } {
+  const row = document.getElementById((event.target as Element).getAttribute('aria-activedescendant') ?? '');
+  if (!row) return event;
+  const { left, bottom } = row.getBoundingClientRect();
+  return { x: left, y: bottom };
 }
 
 /** A line stands only between two actions. */

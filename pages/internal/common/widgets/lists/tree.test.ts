@@ -1,7 +1,8 @@
 import { html } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
+import { openMenu } from '../menu.ts';
 import { Tree, type TreeItem } from './tree.ts';
 
 const item = (id: string, ...children: TreeItem[]): TreeItem => ({ id, label: id, ...(children.length && { children }) });
@@ -45,6 +46,19 @@ test.each([
 ])('$keys reports $result', async ({ keys, result }) => {
   await userEvent.keyboard(keys);
   expect(told).toEqual(result);
+});
+
+test('the menu key is about the row that the arrows have come to, and its menu opens there', async () => {
+  tree.element.addEventListener('contextmenu', (event) => {
+    openMenu(event, [{ label: `Delete ${tree.itemAt(event)?.id}`, run: () => {} }]);
+  });
+  await userEvent.keyboard('{ArrowDown}');
+  await nextFrame();
+  tree.element.dispatchEvent(new PointerEvent('contextmenu', { button: -1, clientX: 120, clientY: 150, bubbles: true, cancelable: true }));
+  const menu = page.getByRole('menuitem', { name: 'Delete b' });
+  await expect.element(menu).toBeVisible();
+  expect(Math.abs(menu.element().getBoundingClientRect().top - row('b').getBoundingClientRect().bottom)).toBeLessThan(20);
+  await userEvent.keyboard('{Escape}');
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import { isMenuKey } from '../menu.ts';
 import type { TreeItem } from './tree-model.ts';
 import { type Drop, type TreeLook, TreeView } from './tree-view.ts';
 
@@ -95,8 +96,10 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     field?.addEventListener('blur', () => this.endRename?.(field.value.trim()), { signal: editing.signal });
   }
 
-  /** What a pointer event is on, for listeners of your own on `element`. */
-  itemAt({ target }: Event): Item | undefined {
+  /** What a pointer event is on, or the menu key, for listeners of your own on `element`. */
+  itemAt(event: Event): Item | undefined {
+    const { target } = event;
+    if (target === this.element && isMenuKey(event as MouseEvent)) return this.active;
     const id = (target as Element).closest<HTMLElement>('[data-id]')?.dataset.id;
     return id === undefined ? undefined : this.find(id)?.item;
   }
