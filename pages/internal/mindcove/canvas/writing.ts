@@ -21,9 +21,8 @@ export const writingOperations = {
     if (!isLetter(event) || !this.hasKeys || !items.some(isWritten)) return false;
     // Nobody can tell which one of several is meant.
     if (!item || other || isGroup(item)) return true;
-    if (isPath(item)) qz_main.connectionController?.openLabel(item);
-    else if (!item.beginWriting) this.editText();
-    else if (item.beginWriting(event) === false) return false;
+    if (!isPath(item)) return this.writeIn(item, event);
+    qz_main.connectionController?.openLabel(item);
     return true;
   },
 

@@ -229,7 +229,8 @@ export const drawingOperations = {
   /** Whether letters write in what is selected: it has come from a list, and nothing else was done since. */
   get awaitsWords(): boolean {
     const { justPlaced, page } = this;
-    return justPlaced !== null && page?.undo.at(-1) === lastPlacing && !takenByKey.has(justPlaced) && isWritable(justPlaced);
+    if (!justPlaced || page?.undo.at(-1) !== lastPlacing || takenByKey.has(justPlaced)) return false;
+    return isWritable(justPlaced) || justPlaced.beginWriting !== undefined;
   },
 } satisfies ThisType<EditorController>;
 

@@ -1,6 +1,7 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isLetter } from '../text-editing/letters.ts';
 import { keysOf } from './command.ts';
@@ -91,7 +92,12 @@ export const keyboardOperations = {
 
   /** Whether the key writes in what is selected, as letters do on a board. Here they take tools, unless something has just come from a list. */
   writeLetter(event: KeyboardEvent): boolean {
-    if (!this.awaitsWords || !isLetter(event) || !this.hasKeys) return false;
+    return this.awaitsWords && isLetter(event) && this.hasKeys && this.writeIn(this.justPlaced as QZ_Component, event);
+  },
+
+  /** The letter begins what can be written in this component, which is all that is selected. Answers whether there is such a text. */
+  writeIn(item: QZ_Component, event: KeyboardEvent): boolean {
+    if (item.beginWriting) return item.beginWriting(event) !== false;
     this.editText();
     return true;
   },

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { searchField } from '#common/widgets/controls.ts';
@@ -134,6 +135,10 @@ export class PaletteView {
     const steps: Record<string, number> = isSearch ? { ArrowDown: 1 } : { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 2, ArrowUp: -2 };
     const step = steps[event.key];
     if (isSearch && event.key === 'Enter') this.list.addComponentHandler();
+    if (isSearch && keyName(event) === 'Ctrl+k') {
+      event.preventDefault();
+      event.target.select();
+    }
     if (!step || (at === -1 && !isSearch)) return;
     event.preventDefault();
     event.stopPropagation();

@@ -90,6 +90,22 @@ test('the fields of a form, picked one after the other, line up beneath each oth
   ]);
 });
 
+test('what is too wide for the line of the one before lies in the middle beneath it', async () => {
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
+  for (const n of ['QZ_Button2', 'QZ_MenuBar_html']) await list.addItem({ n, l: n });
+  const [button, bar] = components() as [QZ_Component, QZ_Component];
+  expect([bar.x, bar.y]).toEqual([(390 - bar.width) / 2, button.y + button.height + 20]);
+});
+
+test('letters write in a table that has just come from the palette, and take no tool', async () => {
+  await list.addItem({ n: 'QZ_AdvancedDataGrid', l: 'Table' });
+  const [table] = components() as [QZ_Component];
+  const begun: string[] = [];
+  table.beginWriting = ({ key }) => begun.push(key);
+  editor.pressKey(new KeyboardEvent('keydown', { key: 't' }));
+  expect([begun, editor.compMode]).toEqual([['t'], null]);
+});
+
 test.each([
   { typed: 'square', found: ['Rectangle'] },
   { typed: 'rectngle', found: ['Rectangle'] },

@@ -33,7 +33,7 @@ export const placementOperations = {
     const middle = { offsetXPos: centred(offsetXPos, width), offsetYPos: centred(offsetYPos, height) };
     const place =
       (components.some(({ SECTION }) => SECTION) ? null : this.findPlaceInFrame(width, height)) ??
-      this.findPlaceBeneathLast(width, height) ??
+      this.findPlaceBeneathLast(middle, width, height) ??
       this.findAvailableViewportSpace(middle, width, height) ??
       this.findPlaceBesideView(middle, width, height) ??
       middle;
@@ -50,15 +50,17 @@ export const placementOperations = {
     return null;
   },
 
-  /** While what was placed last is still selected: beneath it, where that is free and in sight. */
-  findPlaceBeneathLast(width: number, height: number): Placement | null {
+  /** While what was placed last is still selected: beneath it, where that is free and in sight. What is too wide for its line lies in the middle. */
+  findPlaceBeneathLast(middle: Placement, width: number, height: number): Placement | null {
     const last = this.editor.justPlaced;
     if (!last?.onPage || qz_main.IDEAMODE) return null;
-    const box = { x: last.x, y: last.y + last.height + step, width, height };
     const seen = this.visiblePart;
-    const isInSight = box.x + width <= seen.x + seen.width && box.y + height <= seen.y + seen.height;
+    const fits = (x: number) => x + width <= seen.x + seen.width;
+    const x = [last.x, middle.offsetXPos].find(fits);
+    if (x === undefined) return null;
+    const box = { x, y: last.y + last.height + step, width, height };
     const isFree = !this.editor.page?.childComponents.data.some((component) => areOverlapping(component, box));
-    return isInSight && isFree ? { offsetXPos: box.x, offsetYPos: box.y } : null;
+    return isFree && box.y + height <= seen.y + seen.height ? { offsetXPos: x, offsetYPos: box.y } : null;
   },
 
   /** The frame that takes what is picked: the one that is selected, while it is in sight. */
