@@ -1,6 +1,7 @@
 import './first-steps.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { forgetNewWireframe, takeTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { pagePresetArray, settingsOfPreset } from '../../model/page-presets.ts';
@@ -30,6 +31,8 @@ export class FirstSteps implements Follower {
       this.step = 0;
       this.awaitsPhone = true;
     }
+    // From the page the Tab key leads into the panel on it.
+    if (document.activeElement === document.body) focusCanvas(document.body);
     this.renderNow();
   }
 
@@ -68,6 +71,7 @@ export class FirstSteps implements Follower {
     this.hasSize = true;
     editor.editManager.setProjectSize(settingsOfPreset(size));
     editor.zoomFit();
+    focusCanvas(editor.canvas.holder);
     editor.redraw();
   }
 
