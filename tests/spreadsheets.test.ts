@@ -20,9 +20,11 @@ const dataIn = (page: Page) =>
     return (spreadsheet as unknown as QZ_Spreadsheet_ID | undefined)?.document?.data;
   });
 
-test('a pasted table becomes a spreadsheet, in which two write while one inserts a row, and a visitor only copies', async () => {
-  const { app, ada, grace, user, project } = await openTogether('Editor', []);
-  await ada.locator('.editor-holder').click({ position: { x: 300, y: 300 } });
+const emptySheet = '<component type="QZ_Spreadsheet_ID" eid="sheet" cid="sheet" x="40" y="40" w="400" h="300"></component>';
+
+test('a table is pasted into an empty spreadsheet, in which two write while one inserts a row, and a visitor only copies', async () => {
+  const { app, ada, grace, user, project } = await openTogether('Editor', [emptySheet]);
+  await cell(ada, 1, 1).click({ force: true });
   await pasteText(ada, 'Item,Cost\nRent,1200\nFood,300');
   await cell(ada, 2, 0).getByText('Food').waitFor();
   // At rest the whole component takes the pointer.

@@ -64,7 +64,7 @@ export const addingOperations = {
     return component;
   },
 
-  /** Whatever words are pasted come onto the page: cells as a spreadsheet, an address as what it shows, anything else as it reads. */
+  /** Whatever words are pasted come onto the page: cells as a table or a spreadsheet, an address as what it shows, anything else as it reads. */
   async pasteText(text: string, place: Readonly<Point>): Promise<void> {
     await (await import('./paste-text.ts')).pasteText(this, text, place);
   },

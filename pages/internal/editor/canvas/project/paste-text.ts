@@ -26,7 +26,11 @@ export async function pasteText(editor: EditorController, text: string, place: R
     const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
     return fillChart(selected, parseDelimitedText(text));
   }
-  if (areCells) return (await import('./paste-table.ts')).pasteTable(editor, text, place);
+  if (areCells) {
+    const { pasteCells } = await import('./paste-cells.ts');
+    const arePasted = await pasteCells(editor, text, (table) => lay(editor, [table], place));
+    return arePasted ? undefined : (await import('./paste-table.ts')).pasteTable(editor, text, place);
+  }
   const { page } = editor;
   const made = await Promise.all(piecesOf(lines, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
   const components = made.filter((component) => component !== null);

@@ -227,27 +227,28 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
         this.takeChanged(answer);
         return;
       }
-      const rows = answer;
-      const width = Math.max(...rows.map(({ length }) => length));
-      if (!(width > 0)) throw new TypeError('The answer has no cells');
-      const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
-      const lookOf = ({ row }: Place) => ({
-        ...(this.cells[row && 2 - (row % 2)] ?? this.cells.at(-1))?.[0],
-        icon: '',
-        link: '',
-        linkType: '',
-      });
-      const cells = cellsOf(texts, lookOf);
-      const esize = { width: width * (cells[0]?.[0]?.width ?? 0), height: cells.reduce((sum, [first]) => sum + (first?.height ?? 0), 0) };
-      QZ_ChangeManager.edit([this], () => {
-        this.cells = cells;
-        this.esize = esize;
-        this.interactJson = '';
-        this.renewOwnIds();
-      });
+      if (!answer.some(({ length }) => length > 0)) throw new TypeError('The answer has no cells');
+      QZ_ChangeManager.edit([this], () => this.takeTexts(answer));
     } catch (error) {
       console.error('table sendGenText failed', error);
     }
+  }
+
+  /** Other words in as many rows and columns as they need; inside an edit. Header and body keep their look. */
+  takeTexts(rows: readonly (readonly unknown[])[]): void {
+    const width = Math.max(...rows.map(({ length }) => length));
+    const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
+    const lookOf = ({ row }: Place) => ({
+      ...(this.cells[row && 2 - (row % 2)] ?? this.cells.at(-1))?.[0],
+      icon: '',
+      link: '',
+      linkType: '',
+    });
+    const cells = cellsOf(texts, lookOf);
+    this.cells = cells;
+    this.esize = { width: width * (cells[0]?.[0]?.width ?? 0), height: cells.reduce((sum, [first]) => sum + (first?.height ?? 0), 0) };
+    this.interactJson = '';
+    this.renewOwnIds();
   }
 
   /** What is new looks like its neighbour, and makes the table larger by its size. */

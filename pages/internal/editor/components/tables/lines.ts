@@ -13,6 +13,7 @@ const extent = { row: 'height', column: 'width' } as const;
 
 /** In page units. */
 export const thinnestLine = 16;
+const [narrowestColumn, widestColumn] = [60, 320];
 
 /** The heights of the rows or the widths of the columns, as they are shown: together they are the size of the table. */
 export function sizesOf(table: Table, axis: Axis): number[] {
@@ -53,6 +54,42 @@ export function moveBoundary(table: Table, axis: Axis, index: number, by: number
   if (before === undefined || after === undefined) return;
   const moved = Math.round(clamp(by, Math.min(0, thinnestLine - before), Math.max(0, after - thinnestLine)));
   if (moved !== 0) setSizes(table, axis, sizes.toSpliced(index - 1, 2, before + moved, after - moved));
+}
+
+/** Each column is as wide as its words need, and the table as all of them, if there is `room`. Only a table on the canvas can be measured. */
+export function fitColumns(table: Table, room: number): void {
+  const { element, cells } = table;
+  table.renderNow();
+  const texts = [...element.querySelectorAll<HTMLElement>('.kind-table-row')].map((row) => [...row.querySelectorAll('span')]);
+  const needed = (cells[0] ?? []).map((_, column) => {
+    const widths = texts.map((row, index) => widthOf(row[column]) + 2 * (cells[index]?.[column]?.textPadding ?? 0));
+    return clamp(Math.ceil(Math.max(...widths)) + 4, narrowestColumn, widestColumn);
+  });
+  const sizes = squeezed(needed, room);
+  setSizes(table, 'column', sizes);
+  table.width = Math.round(sum(sizes));
+}
+
+/** The widest give way, down to the same width. */
+function squeezed(sizes: readonly number[], room: number): readonly number[] {
+  let left = room;
+  for (const [index, size] of sizes.toSorted((one, other) => one - other).entries()) {
+    const share = left / (sizes.length - index);
+    if (size > share) return sizes.map((each) => Math.min(each, share));
+    left -= size;
+  }
+  return sizes;
+}
+
+/** Of words in one line. */
+function widthOf(words: HTMLElement | undefined): number {
+  if (!words) return 0;
+  const probe = words.cloneNode(true) as HTMLElement;
+  probe.style.cssText = 'position: absolute; white-space: nowrap; visibility: hidden';
+  words.after(probe);
+  const { offsetWidth } = probe;
+  probe.remove();
+  return offsetWidth;
 }
 
 /** Rows that are too low for what their cells show grow, and the table with them. Only a table on the canvas can be measured. */
