@@ -34,6 +34,23 @@ export function pasteOffset(editor: EditorController, copy: Copy, middle: Readon
 
 const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;
 
+let lastPointer: EditorController['currentMousePosition'];
+
+/**
+ * For what comes from elsewhere. Whoever points at a place means that; without the pointer on the canvas, or when it has not moved since the
+ * last paste, this finds the nearest place where nothing in sight is covered.
+ */
+export async function roomForPaste(editor: EditorController): Promise<(box: Readonly<Box>, own?: readonly QZ_Component[]) => Point> {
+  const { currentMousePosition: pointer } = editor;
+  const isPointing = pointer !== undefined && pointer !== lastPointer;
+  lastPointer = pointer;
+  const palette = isPointing ? undefined : await editor.use('componentList');
+  return ({ x, y, width, height }, own = []) => {
+    const free = palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, width, height, undefined, own);
+    return free ? { x: free.offsetXPos, y: free.offsetYPos } : { x, y };
+  };
+}
+
 /** From one frame to the next. */
 const gap = 40;
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import '#styles/index.css';
+import { areOverlapping } from '#common/utils/geometry.ts';
 import type { QZ_AdvancedDataGrid } from '../../components/tables/QZ_AdvancedDataGrid.ts';
+import { palette } from '../../features/palette/feature.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pasteText } from './paste-text.ts';
 
@@ -35,4 +37,14 @@ test('cells that are pasted on the page of a phone become a table that lies on i
     ],
     360,
   ]);
+});
+
+test('what is pasted twice without pointing anywhere covers nothing', async () => {
+  const { editor } = await openTestEditor({}, undefined, undefined, {}, { features: [palette] });
+  editor.canvas.holder.style.cssText = 'position: fixed; inset: 0';
+  for (const text of ['Our bakery opens at six', 'Day\tOpen\nMonday\t6–18', 'And closes at six'])
+    await pasteText(editor, text, editor.viewCenter);
+  const pasted = editor.page?.childComponents.data ?? [];
+  expect(pasted).toHaveLength(3);
+  expect(pasted.filter((one) => pasted.some((other) => other !== one && areOverlapping(one, other)))).toEqual([]);
 });

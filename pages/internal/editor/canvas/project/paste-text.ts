@@ -10,6 +10,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isTabular, parseDelimitedText } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
+import { roomForPaste } from '../edit/paste-place.ts';
 
 /** More words than this stand better in a text than on a note, and more lines too. */
 const most = { letters: 280, notes: 60 };
@@ -26,16 +27,17 @@ export async function pasteText(editor: EditorController, text: string, place: R
     const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
     return fillChart(selected, parseDelimitedText(text));
   }
+  const findRoom = await roomForPaste(editor);
   if (areCells) {
     const { pasteCells } = await import('./paste-cells.ts');
-    const arePasted = await pasteCells(editor, text, (table) => lay(editor, [table], place));
+    const arePasted = await pasteCells(editor, text, (table) => lay(editor, [table], place, findRoom));
     return arePasted ? undefined : (await import('./paste-table.ts')).pasteTable(editor, text, place);
   }
   const { page } = editor;
   const made = await Promise.all(piecesOf(lines, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
   const components = made.filter((component) => component !== null);
   if (!editor.isEditing || editor.page !== page || components.length === 0) return;
-  QZ_ChangeManager.edit([components], () => lay(editor, components, place));
+  QZ_ChangeManager.edit([components], () => lay(editor, components, place, findRoom));
   editor.selectItems(components);
 }
 
@@ -56,7 +58,12 @@ async function make(editor: EditorController, type: string, values: object): Pro
 }
 
 /** In rows around the place, each as high as its words need. What has no room in a section lies beneath all that is there, and that grows. */
-function lay(editor: EditorController, components: readonly QZ_Component[], { x, y }: Readonly<Point>): void {
+function lay(
+  editor: EditorController,
+  components: readonly QZ_Component[],
+  { x, y }: Readonly<Point>,
+  findRoom: Awaited<ReturnType<typeof roomForPaste>>,
+): void {
   const [first] = components;
   const { page } = editor;
   if (!first || !page) return;
@@ -84,7 +91,8 @@ function lay(editor: EditorController, components: readonly QZ_Component[], { x,
   const isTaken = before.some((other) => areOverlapping(other, { x: across, y: down, width, height }));
   const lacksRoom = room !== undefined && frame !== undefined && (isTaken || height + 2 * gap > room.height);
   const beneath = Math.max(room?.y ?? 0, ...before.map((other) => other.y + other.height)) + gap;
-  const end = editor.keepOnPage({ x: across, y: lacksRoom ? beneath : down });
+  const near = editor.keepOnPage({ x: across, y: lacksRoom ? beneath : down });
+  const end = frame ? near : findRoom({ ...near, width, height }, components);
   for (const component of components) component.moveBy(Math.round(end.x - corner.x), Math.round(end.y - corner.y));
   if (lacksRoom) growAround(page, frame, [...before, ...components]);
 }

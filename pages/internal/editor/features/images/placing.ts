@@ -1,6 +1,7 @@
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { roomForPaste } from '../../canvas/edit/paste-place.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
@@ -21,12 +22,20 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
-  /** Pasted pictures come around the pointer, as pasted words do. */
-  pasteFiles(files: readonly File[]): Promise<number> {
+  /** Pasted pictures come around the pointer, as pasted words do, or where there is room. */
+  async pasteFiles(files: readonly File[]): Promise<number> {
     const { currentMousePosition, placeAtPointer } = this.editor;
-    return currentMousePosition
-      ? this.handleEditorPageFileDrop(files, placeAtPointer, null, undefined, halfOf)
-      : this.handleEditorPageFileDrop(files, this.placeInView());
+    const at = currentMousePosition ? placeAtPointer : this.placeInView();
+    const findRoom = await roomForPaste(this.editor);
+    let corner: Point | undefined;
+    const reach = (image: QZ_Image, pointScale = 1) => {
+      const { x, y } = halfOf(image, pointScale);
+      const { dropOffset } = this;
+      const from = currentMousePosition ? { x: at.x - x, y: at.y - y } : { x: at.x - dropOffset, y: at.y - dropOffset };
+      corner ??= findRoom({ ...this.cornerOnPage(from, 2 * x), width: 2 * x, height: 2 * y });
+      return { x: at.x - corner.x, y: at.y - corner.y };
+    };
+    return this.handleEditorPageFileDrop(files, at, null, undefined, reach);
   },
 
   /**

@@ -106,13 +106,19 @@ export const placementOperations = {
     return this.findAvailableViewportSpace(start, width, height) ?? this.findAvailableRightSpace(start, width, height);
   },
 
-  /** The place nearest to `start` where a box of this size is in view and covers nothing. */
-  findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number, area?: Box): Placement | null {
+  /** The place nearest to `start` where a box of this size is in view and covers nothing but its `own` components. */
+  findAvailableViewportSpace(
+    { offsetXPos, offsetYPos }: Placement,
+    width: number,
+    height: number,
+    area?: Box,
+    own: readonly QZ_Component[] = [],
+  ): Placement | null {
     const seen = area ?? this.visiblePart;
     // A frame around all of it is the ground that one places on.
     const isGround = (component: QZ_Component) => component.SECTION && holds(component, seen);
     const taken = (this.editor.page?.childComponents.data ?? []).filter(
-      (component) => areOverlapping(component, seen) && !isGround(component),
+      (component) => areOverlapping(component, seen) && !isGround(component) && !own.includes(component),
     );
     const gap = step / this.editor.SCALE;
     const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);

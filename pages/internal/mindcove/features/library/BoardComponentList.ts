@@ -49,12 +49,19 @@ export class BoardComponentList extends ComponentList {
     return this.findAvailableViewportSpace(middle, width, height, around);
   }
 
-  override findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number, area?: Box): Placement | null {
+  override findAvailableViewportSpace(
+    { offsetXPos, offsetYPos }: Placement,
+    width: number,
+    height: number,
+    area?: Box,
+    own?: readonly QZ_Component[],
+  ): Placement | null {
     const wider = super.findAvailableViewportSpace(
       { offsetXPos: offsetXPos - air, offsetYPos: offsetYPos - air },
       width + 2 * air,
       height + 2 * air,
       area,
+      own,
     );
     return wider && { offsetXPos: wider.offsetXPos + air, offsetYPos: wider.offsetYPos + air };
   }
