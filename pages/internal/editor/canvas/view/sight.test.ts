@@ -132,3 +132,10 @@ test('what the user writes in stays drawn when the view goes away', async () => 
   await expect.poll(drawn).toContain('r200');
   expect(drawn()).toContain('r1');
 });
+
+test('zooming in by keys comes nearer to what is selected', async () => {
+  const { editor, shape } = await openColumn();
+  editor.selectComponent(shape(0));
+  for (let times = 0; times < 15; times++) editor.zoomPlus();
+  expect([editor.SCALE, editor.selectedPlace !== undefined]).toEqual([2.5, true]);
+});

@@ -1,6 +1,7 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -70,15 +71,23 @@ export const zoomOperations = {
   },
 
   zoomPlus(at?: ScreenPoint): void {
-    this.zoomTo(exact(this.SCALE + step), at);
+    this.zoomTo(exact(this.SCALE + step), at ?? this.selectedPlace);
   },
 
   zoomMinus(at?: ScreenPoint): void {
-    this.zoomTo(exact(this.SCALE - step), at);
+    this.zoomTo(exact(this.SCALE - step), at ?? this.selectedPlace);
   },
 
   viewFullSize(): void {
-    this.zoomTo(1);
+    this.zoomTo(1, this.selectedPlace);
+  },
+
+  /** The middle of what is selected and in sight: whoever points at nothing comes nearer to that. */
+  get selectedPlace(): ScreenPoint | undefined {
+    const { x, y, width, height } = boxAround(this.selectedItems.map(outerBox));
+    const middle = { x: x + width / 2, y: y + height / 2 };
+    const isInSight = this.selectedItems.length > 0 && areOverlapping({ ...middle, width: 1, height: 1 }, this.areaAround(0));
+    return isInSight ? this.canvas.toWindow(middle, this.SCALE) : undefined;
   },
 
   /** The place in the middle of the canvas, in page units. */
