@@ -1,5 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { NewProject } from '#contract/main/files.ts';
+import { pagePresetArray } from './page-presets.ts';
 
 /** The extension of a local project file says which kind of project it holds. */
 export type FileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';
@@ -29,5 +30,8 @@ export const categoryXml = (category: string): string => `<category>${htmlEncode
 
 const dots = '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc" showInViewer="true"></grid>';
 
-const sizeAttributes = (size?: PageSize) =>
-  size ? ` sizeType="custom" origWidth="${size.width}" origHeight="${size.height}" autoResize="false"` : '';
+function sizeAttributes(size?: PageSize): string {
+  if (!size) return '';
+  const { value } = pagePresetArray.find(({ width, height }) => width === size.width && height === size.height) ?? { value: 'custom' };
+  return ` sizeType="${value}" origWidth="${size.width}" origHeight="${size.height}" autoResize="false"`;
+}

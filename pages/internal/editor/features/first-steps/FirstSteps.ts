@@ -2,9 +2,10 @@ import './first-steps.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { pagePresetArray } from '#subjects/files/page-presets.ts';
 import { forgetNewWireframe, takeTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { pagePresetArray, settingsOfPreset } from '../../model/page-presets.ts';
+import { settingsOfPreset } from '../../model/page-presets.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
@@ -51,7 +52,7 @@ export class FirstSteps implements Follower {
     if (this.step >= 0) return this.tour();
     // Something is drawn: from now on the wireframe is like any other.
     if (this.components.length > 0 || QZ_PagePool.getPages().size() > 1) this.end();
-    return this.isOver || !this.editor.isEditing ? nothing : this.hasSize ? this.hint() : this.sizes();
+    return this.isOver || !this.editor.isEditing ? nothing : this.hasSize || this.editor.isPageSized ? this.hint() : this.sizes();
   }
 
   private get components(): QZ_Component[] {

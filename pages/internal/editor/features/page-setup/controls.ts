@@ -1,8 +1,9 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { checkBox, colorBox, dropDown, numberBox } from '#common/widgets/controls.ts';
+import { pagePresetArray } from '#subjects/files/page-presets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { pagePresetArray, settingsOfPreset } from '../../model/page-presets.ts';
+import { settingsOfPreset } from '../../model/page-presets.ts';
 import type { SizeSettings } from '../../model/page-size.ts';
 import type { GridController } from '../grid/GridController.ts';
 
