@@ -30,7 +30,7 @@ const bare = setPlainInputs();
  * Filling and showing a properties panel again, against setting the values of as many plain inputs. The code that was first held to 2.7
  * measures 3.1 on December 29, itself unchanged, and ours may not be slower than that.
  */
-export default { limit: 3.1, pairs: 45, ours: () => elapsed(ours, 20), bare: () => elapsed(bare, 20) } satisfies Benchmark;
+export default { limit: 3.1, pairs: 200, ours: () => elapsed(ours, 5), bare: () => elapsed(bare, 5) } satisfies Benchmark;
 
 /** Fills the panel for another component, hides it and shows it again. */
 function fillPanel(): () => void {

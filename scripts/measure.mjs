@@ -31,7 +31,7 @@ async function measureHere(file) {
   const { module } = /** @type {{ module: { default: import('../bench/benchmark.ts').Benchmark } }} */ (await runnerImport(file, isQuiet));
   const benchmark = module.default;
   try {
-    return { limit: benchmark.limit, ratio: await compare((side) => benchmark[side](), benchmark.pairs) };
+    return await compare(benchmark);
   } finally {
     await benchmark.tearDown?.();
   }
@@ -54,8 +54,7 @@ async function measureInPage(file) {
     const page = await browser.newPage();
     await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
     const benchmark = await page.evaluateHandle((address) => import(address).then((module) => module.default), `/bench/${basename(file)}`);
-    const { limit, pairs } = /** @type {{ limit: number, pairs?: number }} */ (await benchmark.jsonValue());
-    return { limit, ratio: await compare((side) => benchmark.evaluate((benchmark, side) => benchmark[side](), side), pairs) };
+    return await benchmark.evaluate(compare);
   } finally {
     await service.end();
     await browser.close();
@@ -80,14 +79,16 @@ async function startService() {
 }
 
 /**
- * The median ratio of pairs that run one right after the other, so that a busy machine slows both.
- * @param {(side: 'ours' | 'bare') => Promise<number>} run
+ * The median ratio of pairs that run one right after the other, so that a busy machine slows both. A page is given this function: one that is
+ * asked for each run from here goes cold in between, which costs the larger side more, and each time differently.
+ * @param {import('../bench/benchmark.ts').Benchmark} benchmark
  */
-async function compare(run, pairs = 9) {
+async function compare(benchmark) {
+  const { limit, pairs = 9 } = benchmark;
   // The first run of each side fills caches.
-  await run('ours');
-  await run('bare');
+  await benchmark.ours();
+  await benchmark.bare();
   const ratios = [];
-  for (let pair = 0; pair < pairs; pair++) ratios.push((await run('ours')) / (await run('bare')));
-  return ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0;
+  for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
+  return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
 }
