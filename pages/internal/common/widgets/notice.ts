@@ -1,6 +1,7 @@
 import { html, render } from 'lit';
 import { type IconName, icon } from '../icons.ts';
 import { getCanvasBottomBar } from '../utils/canvas-layout.ts';
+import { takeStoredText, writeStoredText } from '../utils/storage.ts';
 import { floatingParent } from './dialog.ts';
 
 export interface NoticeOptions {
@@ -44,12 +45,11 @@ export function endNotice(text: string): void {
 
 /** Says it on the page that this window shows next, once that page calls `showLeftNotice()`. */
 export function leaveNotice(text: string): void {
-  sessionStorage.setItem(leftNotice, text);
+  writeStoredText(leftNotice, text, 'sessionStorage');
 }
 
 export function showLeftNotice(): void {
-  const text = sessionStorage.getItem(leftNotice);
-  sessionStorage.removeItem(leftNotice);
+  const text = takeStoredText(leftNotice);
   if (text) notice(text, { time: 8000 });
 }
 

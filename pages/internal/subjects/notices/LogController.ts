@@ -4,6 +4,7 @@ import { QZ_Log, QZ_LogShared } from '#common/records/logs.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { takeStoredText } from '#common/utils/storage.ts';
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
 import type { MemberRecord } from '#contract/records/ProjectRecord.ts';
 import { recordActivity } from './activity.ts';
@@ -56,8 +57,8 @@ export class LogController {
 
   /** For an editor that opens a project whose maker left the announcement to it. */
   async announceCreatedHere(project: QZ_Project | null): Promise<void> {
-    const stored = takeStored('qzAnnounceCreate');
-    if (qz_main.NEWPROJECT && project && stored === project.id) await this.announceCreated(project);
+    const id = takeStoredText('qzAnnounceCreate');
+    if (qz_main.NEWPROJECT && project?.id === id) await this.announceCreated(project);
   }
 
   async announceCreated(project: QZ_Project): Promise<void> {
@@ -124,16 +125,6 @@ const creations: Record<string, LogType> = { mindcove: 'ADD-MINDCOVE', flow: 'AD
 
 /** What the user did stands, also when others are not told. */
 const ignore = () => {};
-
-function takeStored(key: string): string | null {
-  try {
-    const stored = sessionStorage.getItem(key);
-    sessionStorage.removeItem(key);
-    return stored;
-  } catch {
-    return null;
-  }
-}
 
 function made(logtype: string) {
   const { username, firstName } = QZ_UserSession.getUser();

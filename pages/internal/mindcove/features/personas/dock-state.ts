@@ -1,3 +1,4 @@
+import { readStored, removeStored, writeStored } from '#common/utils/storage.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Whose chat is open in the dock, and how wide that is, in pixels. */
@@ -16,20 +17,11 @@ const canPersist = (editor: BoardController) =>
 export function saveDock(editor: BoardController, cid: string): void {
   if (!cid || !canPersist(editor)) return;
   const state: DockState = { cid, ...(editor.dockWidth && { w: Math.round(editor.dockWidth) }) };
-  try {
-    localStorage.setItem(keyOf(editor), JSON.stringify(state));
-  } catch {
-    // The store is full: the dock is closed at the next start.
-  }
+  writeStored(keyOf(editor), state);
 }
 
 export function loadDock(editor: BoardController): DockState | undefined {
-  try {
-    const state = canPersist(editor) && JSON.parse(localStorage.getItem(keyOf(editor)) ?? 'null');
-    return typeof state?.cid === 'string' ? state : undefined;
-  } catch {
-    return undefined;
-  }
+  return canPersist(editor) ? readStored<DockState>(keyOf(editor)) : undefined;
 }
 
-export const forgetDock = (editor: BoardController): void => localStorage.removeItem(keyOf(editor));
+export const forgetDock = (editor: BoardController): void => removeStored(keyOf(editor));

@@ -114,8 +114,8 @@ export const siteMapStart = ({ id, name, description, outline }: SiteMapTemplate
 };
 
 export const powerupStart = ({ id, name, description, category, thumbnailURL }: PowerupRecord): Start => {
-  const [type] = [[category]];
-  return { id, name, description, kind: 'wire', type, detail: category, icon: 'plug', thumbnailURL, imageURL: thumbnailURL, powerupId: id };
+  const pictures = { icon: 'plug', thumbnailURL, imageURL: thumbnailURL } as const;
+  return { id, name, description, kind: 'wire', type: [category], detail: category, ...pictures, powerupId: id };
 };
 
 export const kitStart = (item: StoreItemRecord): Start => ({ ...templateStart(item), id: item.packId, isTemplate: false, tradeloft: true });

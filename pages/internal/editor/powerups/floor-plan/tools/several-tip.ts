@@ -1,4 +1,5 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 
 const key = 'qzFloorPlanTipMulti';
 const tip = 'Tip: Shift+click or Shift+drag to select several items and move them together';
@@ -8,11 +9,7 @@ let wasTold = false;
 export function tellOfSeveral(): void {
   if (wasTold) return;
   wasTold = true;
-  try {
-    if (localStorage.getItem(key)) return;
-    localStorage.setItem(key, '1');
-  } catch {
-    // Then this window alone knows.
-  }
+  if (readStored(key)) return;
+  writeStored(key, 1);
   display_ActionIndicator(tip, 5000);
 }
