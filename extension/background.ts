@@ -136,7 +136,7 @@ async function run<Result>(tabId: number, name: string, given?: number): Promise
   const func = (name: string, given?: number) => (Reflect.get(globalThis, name) as (given?: number) => Result)(given);
   const [answer] = await chrome.scripting.executeScript({ target: { tabId }, func, args: given === undefined ? [name] : [name, given] });
   if (!answer) throw new Error('This page could not be read.');
-  return answer.result as Result;
+  return answer.result;
 }
 
 /** The popup has closed by then. */

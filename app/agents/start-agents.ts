@@ -35,7 +35,7 @@ export async function answer(
     method,
     headers: Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]),
     ...(hasBody && { body: Readable.toWeb(incoming) as ReadableStream, duplex: 'half' }),
-  } as RequestInit);
+  });
   const answered = await work(request);
   response.writeHead(answered.status, Object.fromEntries(answered.headers));
   if (answered.body) await pipeline(Readable.fromWeb(answered.body as never), response);

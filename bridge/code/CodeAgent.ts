@@ -79,7 +79,7 @@ export class CodeAgent {
       .onRequest(methods.client.session.requestPermission, ({ params }) => this.askPermission(params))
       .onRequest(methods.client.elicitation.create, ({ params }) => this.askQuestions(params))
       .onNotification(methods.client.session.update, ({ params }) => this.take(params))
-      .connect(ndJsonStream(Writable.toWeb(stdin) as WritableStream<Uint8Array>, Readable.toWeb(stdout) as ReadableStream<Uint8Array>));
+      .connect(ndJsonStream(Writable.toWeb(stdin), Readable.toWeb(stdout) as ReadableStream<Uint8Array>));
   }
 
   get isRunning(): boolean {

@@ -287,6 +287,6 @@ export function keepDetails(from: Session | undefined, to: Session): void {
       ...((item.input ?? input) && { input: item.input ?? input }),
       ...(output !== undefined && { output }),
       summary: item.summary || summary,
-    } as Item;
+    };
   });
 }

@@ -137,7 +137,7 @@ function typeOf(element: Element): string {
 function controlOf(element: Element): Partial<PaintedElement> {
   if (element.matches(icon)) return { icon: element.getAttribute('data-icon') ?? '' };
   if (element.matches('select')) {
-    const { options, selectedIndex } = element as HTMLSelectElement;
+    const { options, selectedIndex } = element;
     const texts = Array.from(options, ({ text }) => text);
     return { options: texts, value: texts[selectedIndex] ?? '' };
   }

@@ -139,7 +139,7 @@ export class Store {
   add(
     { username }: UserRow,
     entry: Pick<ItemRow, 'name' | 'description' | 'type' | 'itemType' | 'modeType' | 'packId'>,
-    { id = randomUUID() as string, data = '', assets = '' } = {},
+    { id = randomUUID(), data = '', assets = '' } = {},
   ): string {
     this.service.database.run(
       `INSERT INTO storeItems (${columns}, data, assets)

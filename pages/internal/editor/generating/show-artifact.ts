@@ -7,7 +7,7 @@ import { isFilled } from './fill-component.ts';
 
 /** An application that stands on the page already is changed there; any other comes onto it. */
 export const showArtifact: Builder = async (tools, gdata, page) => {
-  const { artifactCid, cid, artifactDataOnly } = (gdata.data ?? {}) as Readonly<Record<string, unknown>>;
+  const { artifactCid, cid, artifactDataOnly } = gdata.data ?? {};
   const known = [artifactCid, cid].map((each) => artifactCompByCid(page, each)).find(Boolean);
   if (!known) return artifactDataOnly ? [] : addComponent(tools, { ...gdata, comp: 'QZ_Artifact_ID' }, page);
   if (isFilled(known)) QZ_ChangeManager.edit([known], () => known.sendGenText(gdata, true), { page });

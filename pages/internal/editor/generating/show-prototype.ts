@@ -12,7 +12,7 @@ const isPrototype = (component: QZ_Component): component is Prototype => compone
 
 /** Another version of a prototype on the page goes there; a new one comes onto it. */
 export const showPrototype: Builder = async (tools, gdata, page) => {
-  const { prototypeCid, cid = prototypeCid, prototypeMode } = (gdata.data ?? {}) as Readonly<Record<string, unknown>>;
+  const { prototypeCid, cid = prototypeCid, prototypeMode } = gdata.data ?? {};
   const all = page.childComponents.data.filter(isPrototype);
   const known = all.find((each) => each.cid === cid) ?? all.find(({ record }) => prototypeCid && record.pointer?.cid === prototypeCid);
   if (!known) return prototypeMode === 'modify' ? [] : addComponent(tools, { ...gdata, comp: 'QZ_PrototypeLite_ID' }, page);

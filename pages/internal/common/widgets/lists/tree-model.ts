@@ -133,7 +133,7 @@ export abstract class TreeModel<Item extends TreeItem> {
 
 function childrenOf<Item extends TreeItem>(item: Item): Item[] {
   item.children ??= [];
-  return item.children as Item[];
+  return item.children;
 }
 
 function rowsOf<Item extends TreeItem>(items: Item[], isOpen: (item: Item) => boolean, matches?: (item: Item) => boolean): TreeRow<Item>[] {
@@ -141,7 +141,7 @@ function rowsOf<Item extends TreeItem>(items: Item[], isOpen: (item: Item) => bo
   const add = (siblings: Item[], parent: Item | undefined, depth: number) => {
     for (const item of siblings) {
       const count = rows.push({ item, parent, depth, siblings });
-      if (item.children && isOpen(item)) add(item.children as Item[], item, depth + 1);
+      if (item.children && isOpen(item)) add(item.children, item, depth + 1);
       if (matches && rows.length === count && !matches(item)) rows.pop();
     }
   };

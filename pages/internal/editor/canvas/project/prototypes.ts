@@ -12,7 +12,7 @@ export const prototypeOperations = {
     if (!this.EDITOR || qz_main.FILEMODE) return undefined;
     return {
       makePrototypeFromSelection: async (_selection, frames, { prompt = '' } = {}) =>
-        (await import('../../powerups/prototype/make-prototype.ts')).makePrototype(this as EditorController, frames, prompt),
+        (await import('../../powerups/prototype/make-prototype.ts')).makePrototype(this, frames, prompt),
     };
   },
 } satisfies ThisType<EditorController>;

@@ -1,7 +1,6 @@
 import type { TemplateResult } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { linesThrough } from '#common/utils/points.ts';
-import type { EndPoints } from '../../model/QZ_Component.ts';
 import { drawHead, type HeadName, placeHead } from '../base/heads.ts';
 import { QZ_Component, toolButton, withProperties } from '../base/kind.ts';
 import { type Pen, strokeAlong } from '../base/stroke.ts';
@@ -12,7 +11,7 @@ export abstract class Line extends withProperties(QZ_Component, { ecoordinates: 
 
   /** Start and end from the component's corner. */
   get ends(): [Point, Point] {
-    const { startX, startY, endX, endY } = this.ecoordinates as EndPoints;
+    const { startX, startY, endX, endY } = this.ecoordinates;
     const { x, y } = this;
     return [
       { x: startX - x, y: startY - y },
@@ -29,7 +28,7 @@ export abstract class Line extends withProperties(QZ_Component, { ecoordinates: 
   /** Stands upright or lies flat, as long as before. Its upper or left point stays; `lean` keeps an upright one off the exact vertical. */
   straighten(way: 'vertical' | 'horizontal', lean = 0): void {
     if (this.transformLock) return;
-    const place = this.ecoordinates as EndPoints;
+    const place = this.ecoordinates;
     const { startX, startY, endX, endY } = place;
     const length = Math.hypot(endX - startX, endY - startY);
     if (way === 'vertical' && startX !== endX) {

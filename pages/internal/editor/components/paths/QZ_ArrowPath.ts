@@ -1,7 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { distance, halfway } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
-import type { EndPoints } from '../../model/QZ_Component.ts';
 import { attracted, Path } from './Path.ts';
 import { simplifyPath } from './route.ts';
 
@@ -12,7 +11,7 @@ export class QZ_ArrowPath extends Path {
   /** The way points alone count, once it has some. It starts as a step between its ends. */
   override get points(): readonly Point[] {
     if (this.wayPointsJSON.length > 1) return this.wayPointsJSON;
-    const { startX, startY, endX, endY } = this.ecoordinates as EndPoints;
+    const { startX, startY, endX, endY } = this.ecoordinates;
     const x = (startX + endX) / 2;
     return simplifyPath([
       { x: startX, y: startY },

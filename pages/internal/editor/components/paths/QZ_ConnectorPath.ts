@@ -3,7 +3,6 @@ import type { Point } from '#common/utils/geometry.ts';
 import { distance, halfway, roundedThrough, towards } from '#common/utils/points.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import type { Handle } from '../../model/Handle.ts';
-import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
 import { type Attachment, endOf, freeEnd, lastPlace, shapeOf, unattached } from './attachment.ts';
@@ -173,7 +172,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   /** Without its shapes it stays where it was last stored. */
   private get storedPoints(): readonly Point[] {
-    const { startX, startY, endX, endY } = this.ecoordinates as EndPoints;
+    const { startX, startY, endX, endY } = this.ecoordinates;
     return this.wayPointsJSON.length > 1
       ? this.wayPointsJSON
       : [

@@ -26,7 +26,7 @@ export const panelOperations = {
     const field = <Name extends 'commentFilter' | 'showAllMarkers'>(name: Name) => ({
       value: this[name],
       write: (value: CommentController[Name]) => {
-        (this as CommentController)[name] = value;
+        this[name] = value;
         if (name === 'showAllMarkers') this.selectedId = null;
         editor.redraw();
       },

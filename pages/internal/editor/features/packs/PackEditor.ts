@@ -131,7 +131,7 @@ export class PackEditor {
     );
     const remove = () => packs.deleteComponentHandler(components.ticked).then(() => this.load());
     return [
-      searchField('Search components', fieldOf(this as PackEditor, 'search', this.redraw)),
+      searchField('Search components', fieldOf(this, 'search', this.redraw)),
       components.draw(row, { isShown: ({ l }) => l.toLowerCase().includes(this.search.trim().toLowerCase()) }),
       components.actions(filters.rows.length > 0 ? assign : nothing, toolButton('Delete', 'trash', remove)),
     ];

@@ -33,9 +33,7 @@ export function boardStructure(page: QZ_Page, scan: Scan) {
   const kids = comps.filter(({ CONNECTOR }) => !CONNECTOR);
   const kidsOf = new Map<QZ_Component | undefined, QZ_Component[]>();
   for (const kid of kids) kidsOf.set(parentOf(kid), [...(kidsOf.get(parentOf(kid)) ?? []), kid]);
-  const entries = new Map(
-    comps.filter(isFrame).map((section) => [section as QZ_Component, entryOf(section, kidsOf.get(section) ?? [])] as const),
-  );
+  const entries = new Map(comps.filter(isFrame).map((section) => [section, entryOf(section, kidsOf.get(section) ?? [])] as const));
   const loose = kidsOf.get(undefined) ?? [];
   const clusters = clustersIn(loose.filter((component) => !isFrame(component)));
   const edges = comps.flatMap((connector) => {

@@ -43,7 +43,7 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
     if (found.length === 0 || (data.frame && !frame)) return [];
     const reference = sibling?.generatedContent as Layout | undefined;
     // In a frame everything can be taken by itself, and the ground needs no edge.
-    const [ground, ...rest] = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
+    const [ground, ...rest] = reusePictures(found, reference).map(({ g: _, ...component }) => component);
     const c = [{ ...ground, bw: [0] } as CompactComponent, ...rest];
     return fillFrame(editor, page, {
       frame,

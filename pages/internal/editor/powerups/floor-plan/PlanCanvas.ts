@@ -9,7 +9,7 @@ interface Part {
   readonly node: SVGElement | undefined;
 }
 
-const make = (name: string) => document.createElementNS('http://www.w3.org/2000/svg', name) as SVGElement;
+const make = (name: string) => document.createElementNS('http://www.w3.org/2000/svg', name);
 
 /** The drawn plan. Only what has changed is drawn anew. */
 export class PlanCanvas {

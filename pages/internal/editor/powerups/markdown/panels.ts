@@ -1,4 +1,3 @@
-import type { ChainedCommands } from '@tiptap/core';
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { toggleButton, toolButton } from '#common/widgets/controls.ts';
@@ -57,7 +56,7 @@ function writingTools(markdown: QZ_Markdown2_ID): unknown {
 
 function formatTools({ editor, chooseType, askLink }: WrittenView): unknown {
   const toggle = (label: string, name: IconName, mark: string) => {
-    const write = () => (editor.chain().focus() as ChainedCommands).toggleMark(mark).run();
+    const write = () => editor.chain().focus().toggleMark(mark).run();
     return toggleButton(label, { value: editor.isActive(mark), write }, name);
   };
   return html`<button class="qz-btn" aria-label="Block Type" aria-haspopup="menu" @click=${({ currentTarget }: Event) => chooseType(currentTarget as HTMLElement)}>

@@ -1,5 +1,5 @@
 import type { Mark, Node } from '@tiptap/pm/model';
-import type { BlockContent, ListItem, Nodes, PhrasingContent, TableCell } from 'mdast';
+import type { BlockContent, ListItem, PhrasingContent, TableCell } from 'mdast';
 import { gfmToMarkdown } from 'mdast-util-gfm';
 import { type Options, toMarkdown } from 'mdast-util-to-markdown';
 
@@ -17,7 +17,7 @@ export function styleOf(source: string): Options {
 /** One block as markdown. Without a style always in the same form. */
 export function blockToMarkdown(node: Node, style: Options = {}): string {
   const [block] = blocks([node]);
-  const text = block ? toMarkdown(block as Nodes, { ...options, ...style }) : '';
+  const text = block ? toMarkdown(block, { ...options, ...style }) : '';
   return text.replace(/\n+$/, '');
 }
 

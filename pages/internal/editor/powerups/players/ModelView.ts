@@ -156,8 +156,7 @@ export class ModelView {
     const scene = this.element[$scene] as unknown as Scene;
     if (isOn)
       scene.traverse(({ material = [] }: Mesh) => {
-        for (const each of [material].flat() as Material[])
-          if (each.wireframe === false) this.lined.push(Object.assign(each, { wireframe: true }));
+        for (const each of [material].flat()) if (each.wireframe === false) this.lined.push(Object.assign(each, { wireframe: true }));
       });
     else for (const each of this.lined.splice(0)) each.wireframe = false;
     scene.queueRender();

@@ -126,7 +126,7 @@ export class QZ_VideoPlayer_IDSettings extends PlayerPanel<QZ_VideoPlayer_ID & K
     const options = Object.fromEntries(aspectRatios.map((name) => [name, name === 'custom' ? 'Custom' : name]));
     return [
       ...super.controls(),
-      dropDown('Shape', this.property('playerTheme') as Property<keyof typeof looks>, looks, { width: 'wide' }),
+      dropDown('Shape', this.property('playerTheme'), looks, { width: 'wide' }),
       dropDown('Proportions', ratio as Property<string>, options, { width: 'wide' }),
       switchBox('Controls', this.property('showControls'), { width: 'wide' }),
       ...playingRows(this),

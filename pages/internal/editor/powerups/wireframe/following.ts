@@ -57,7 +57,7 @@ function pinControls(holder: WireframeNode, chosen: readonly WireframeNode[], pr
     const value = otherOwn === undefined ? own : undefined;
     const label = axis === 'x' ? 'Follows sideways' : 'Follows up and down';
     return html`<div class="qz-label is-wide">
-      ${label}${dropDown(label, { value, write: (pin) => write(pin === automatic ? undefined : (pin as Pin)) }, options, { width: 'wide' })}
+      ${label}${dropDown(label, { value, write: (pin) => write(pin === automatic ? undefined : pin) }, options, { width: 'wide' })}
     </div>`;
   });
 }

@@ -39,7 +39,7 @@ const peerCarets = StateField.define<readonly PeerCaret[]>({
   create: () => [],
   update(peers, transaction) {
     const told = transaction.effects.find((effect) => effect.is(showPeers));
-    if (told) return told.value as readonly PeerCaret[];
+    if (told) return told.value;
     if (!transaction.docChanged || transaction.annotation(fromOutside)) return peers;
     const { changes, startState } = transaction;
     return peers.map((peer) => ({ ...peer, place: changes.mapPos(Math.min(peer.place, startState.doc.length)) }));

@@ -18,9 +18,10 @@ interface Row {
   readonly text?: string;
 }
 
-const [games, ...others] = artifactCategories.map(
-  ({ v, l, i, d }): Row => ({ label: l, icon: i as IconName, text: d, query: { category: v } }),
-) as [Row, ...Row[]];
+const [games, ...others] = artifactCategories.map(({ v, l, i, d }): Row => ({ label: l, icon: i, text: d, query: { category: v } })) as [
+  Row,
+  ...Row[],
+];
 
 const facets: readonly Row[] = [
   { label: 'Most used', icon: 'star', query: {} },

@@ -1,7 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { type CompactComponent, compressIds, createIdMappings, type Layout } from '#editor/model/compact-form.ts';
+import { compressIds, createIdMappings, type Layout } from '#editor/model/compact-form.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import {
@@ -76,7 +76,7 @@ export class QZ_DesignFrame_ID
     if (!layout) return undefined;
     const { c = [] } = compressIds(layout, createIdMappings(layout));
     const joined = new Set(c.flatMap(({ from, to }) => [from?.id, to?.id]));
-    return { c: c.map(({ id, ...component }) => (joined.has(id) ? { id, ...component } : component) as CompactComponent) };
+    return { c: c.map(({ id, ...component }) => (joined.has(id) ? { id, ...component } : component)) };
   }
 
   override getModifyPrompt(prompt: string) {

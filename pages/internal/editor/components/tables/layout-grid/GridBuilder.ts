@@ -64,7 +64,7 @@ export class GridBuilder extends PropertiesPanel<QZ_Grid> {
       const { value, write } = of(`${side}Value`);
       return [
         numberBox(label, { value: Number(value), write: (size) => (size < 2 ? this.renderNow() : write(size)) }),
-        dropDown(`${label} unit`, of(`${side}Unit`), units as Record<string, string>),
+        dropDown(`${label} unit`, of(`${side}Unit`), units),
       ];
     };
     const remove = () => this.edit((grid) => grid.changeBox(box.id, () => []));

@@ -86,5 +86,5 @@ async function finish(document: PDFDocument, { title }: Job): Promise<Blob> {
   document.setTitle(title);
   document.setCreator('Quazel');
   document.setProducer('Quazel');
-  return new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+  return new Blob([await document.save()], { type: 'application/pdf' });
 }

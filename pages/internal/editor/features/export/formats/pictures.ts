@@ -10,7 +10,7 @@ export async function writePictures(job: Job): Promise<Blob> {
   if (first && !second) return pictureFile(first);
   const names = fileNames(drawn.map(({ page }) => page.pageName));
   const files = Object.fromEntries(drawn.map(({ bytes }, index) => [`${names[index]}.png`, bytes]));
-  return new Blob([zipSync(files, { level: 0 }) as Uint8Array<ArrayBuffer>], { type: 'application/zip' });
+  return new Blob([zipSync(files, { level: 0 })], { type: 'application/zip' });
 }
 
 /** Their numbers keep them in their order. None is a path. */

@@ -30,7 +30,7 @@ export async function makePdf({ pages, title, print }: Given): Promise<{ file: B
   document.setTitle(title);
   document.setCreator('Quazel');
   document.setProducer('Quazel');
-  return { file: new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' }), missing: [...missing] };
+  return { file: new Blob([await document.save()], { type: 'application/pdf' }), missing: [...missing] };
 }
 
 /** Answers the pictures that it lacks. */

@@ -66,7 +66,7 @@ const title = localItem('menu-title', 'Restaurant name', (s) => {
   const name = T('The Old Mill', 0, 0, w, 0.08 * s, 600, INK, { ...serif, ...centred, lh: 1.05 });
   const tagline = T('FRESH · LOCAL · SLOW', 0, heightOf(name) + 0.01 * s, w, 0.022 * s, 700, RUST, { ...sans, ...centred, ls: 0.2 });
   const side = 0.02 * s;
-  return [name, tagline, shape('diamond', (w - side) / 2, tagline.y + heightOf(tagline) + 0.014 * s, side, side, RUST as string)];
+  return [name, tagline, shape('diamond', (w - side) / 2, tagline.y + heightOf(tagline) + 0.014 * s, side, side, RUST)];
 });
 
 const priceList = localItem('menu-pricelist', 'Price list', (s) =>
@@ -122,7 +122,7 @@ const special = localItem('menu-special', 'Special of the day', (s) => {
   const h = what.y + heightOf(what) + p;
   return [
     tile(0, 0, w, h, '#fff7ed', { radius: 0.012 * s, stroke: RUST, sw: Math.max(2, 0.003 * s), dash: 'dashed' }),
-    shape('flag', 0, -0.9 * high, length + 0.06 * s, 1.8 * high, RUST as string),
+    shape('flag', 0, -0.9 * high, length + 0.06 * s, 1.8 * high, RUST),
     tag,
     name,
     what,

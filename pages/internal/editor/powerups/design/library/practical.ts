@@ -17,7 +17,7 @@ export const calendar = localItem('calendar', 'This month', (s) => {
     ...Array.from({ length: days }, (_, index) => {
       const [column, row] = [(first + index) % 7, Math.floor((first + index) / 7)];
       const [weight, color] = column > 4 ? [600, '#1c7ce2'] : [400, '#1f2937'];
-      return T(String(index + 1), column * cw, 2.4 * ch + row * ch, cw, 0.022 * s, weight as number, color as string, centred);
+      return T(String(index + 1), column * cw, 2.4 * ch + row * ch, cw, 0.022 * s, weight, color, centred);
     }),
   ];
 });

@@ -30,10 +30,7 @@ export function toolbar(map: QZ_StrategyMap_ID): TemplateResult {
   };
   const color = opaqueColor({ value: pencil.drawColor, write: (drawColor) => choose({ drawColor }) });
   const dash = choiceItems({ value: pencil.drawDash, write: (drawDash) => choose({ drawDash }) }, dashes);
-  const width = choiceItems(
-    { value: String(pencil.drawWidth), write: (text) => choose({ drawWidth: Number(text) }) },
-    widths as Record<string, string>,
-  );
+  const width = choiceItems({ value: String(pencil.drawWidth), write: (text) => choose({ drawWidth: Number(text) }) }, widths);
   const search = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();

@@ -19,7 +19,7 @@ export class GifWriter {
     const { workers, frames, width, height } = this;
     const worker = workers[frames.length % workers.length] as Worker;
     await frames.at(-workers.length);
-    const frame: GifFrame = { width, height, delay, data: data as Uint8ClampedArray<ArrayBuffer> };
+    const frame: GifFrame = { width, height, delay, data };
     const written = new Promise<Blob>((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<Blob>) => resolve(data);
       worker.onerror = ({ message }) => reject(new Error(message));

@@ -122,7 +122,7 @@ export const layerChanges = {
     const way = at
       ? { x: Math.round(at.x - x - w / 2), y: Math.round(at.y - y - h / 2) }
       : { x: ontoScreen(x + 2 * GRID, w, room.w) - x, y: ontoScreen(y + 2 * GRID, h, room.h) - y };
-    const ids = new Map(read.map(({ id }) => [id, crypto.randomUUID() as string]));
+    const ids = new Map(read.map(({ id }) => [id, crypto.randomUUID()]));
     for (const top of tops) {
       const source = nodes.find(({ id }) => id === top.id);
       const block = blockOf(read, [top.id]).map((node) => ({ ...node, x: node.x + way.x, y: node.y + way.y }));

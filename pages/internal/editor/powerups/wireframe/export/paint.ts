@@ -190,7 +190,7 @@ function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefin
     const look = styles({ color: paintInt(T.text), font, size: 13 });
     return [PO({ type: def.control, bounds: bounds(x, y, w, h), styles: look, value, isChecked: props.checked === true })];
   }
-  const boxes = shapes.filter((note) => note.k === 'rect') as RectNote[];
+  const boxes = shapes.filter((note) => note.k === 'rect');
   const field = boxes.reduce<RectNote | undefined>((best, box) => (best && best.w * best.h >= box.w * box.h ? best : box), undefined);
   if (!field) return undefined;
   const isInside = (note: Note) =>

@@ -140,5 +140,5 @@ function floatName(float: Element): string {
 function componentsOf(entry: QZ_UndoDAO): readonly QZ_Component[] {
   if (entry instanceof QZ_MetaUndo) return entry.metaObj.flatMap(componentsOf);
   const { obj } = entry;
-  return obj && 'eid' in obj && 'NAME' in obj ? [obj as QZ_Component] : [];
+  return obj && 'eid' in obj && 'NAME' in obj ? [obj] : [];
 }

@@ -176,7 +176,7 @@ interface Inside {
 /** Draws another widget, in its own way in every theme, with these props and its defaults for the others. */
 export function drawAs<V>(pen: Pen, widget: Widget<V>, props: Partial<V>, { box = wholeBox(pen), names = {} }: Inside = {}): void {
   const inner = new Pen(box.w, box.h, pen.theme);
-  widget.draw(inner, drawnValues(widget.props, props as Readonly<Record<string, unknown>>) as V, pen.theme);
+  widget.draw(inner, drawnValues(widget.props, props) as V, pen.theme);
   for (const note of inner.notes) {
     const placed = moved(note, box.x, box.y);
     if (placed.k !== 'text') pen.notes.push(placed);
