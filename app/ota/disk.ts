@@ -15,11 +15,11 @@ import {
 import { dirname, join, resolve } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 
-export function readJSON(path: string, fallback?: unknown): unknown {
+export function readJSON(path: string): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'));
   } catch {
-    return fallback;
+    return undefined;
   }
 }
 

@@ -26,9 +26,9 @@ export function turned({ x, y }: Point, angle: number): Point {
   return getCorner(0, 0, x, y, (angle * Math.PI) / 180);
 }
 
-/** Its four corners, from the first one clockwise, with `pad` more room on every side. */
-export function corners(box: TurnedBox, pad = 0): readonly [Point, Point, Point, Point] {
-  const [across, down] = [box.width / 2 + pad, box.height / 2 + pad];
+/** Its four corners, from the first one clockwise. */
+export function corners(box: TurnedBox): readonly [Point, Point, Point, Point] {
+  const [across, down] = [box.width / 2, box.height / 2];
   const at = (x: number, y: number) => placeIn(box, { x, y });
   return [at(-across, -down), at(across, -down), at(across, down), at(-across, down)];
 }

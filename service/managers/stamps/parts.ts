@@ -116,8 +116,7 @@ export const tap = (x: number, y: number): string => rect(x - 2.5, y, 5, 16, 'de
 export const screen = (x: number, y: number, width: number): string =>
   rect(x - 9, y + 2, 18, 9, 'detail', 2) + rect(x - width / 2, y, width, 5, 'glass', 1);
 
-export const laptop = (x: number, y: number, angle = 0): string =>
-  put(rect(-16, -11, 32, 22, 'detail', 2) + rect(-16, -13, 32, 5, 'glass', 1), x, y, angle);
+export const laptop = (x: number, y: number): string => put(rect(-16, -11, 32, 22, 'detail', 2) + rect(-16, -13, 32, 5, 'glass', 1), x, y);
 
 /** A desk as one sits at it: what is on it faces downwards. */
 export const workplace = (x: number, y: number): string => screen(x, y + 10, 56) + rect(x - 21, y + 36, 42, 13, 'detail', 2);

@@ -18,7 +18,8 @@ export function cssClassesOf(component: QZ_Component): readonly string[] {
 }
 
 /** The custom CSS of a part, as a style for its element. It goes last into `look`. */
-export function customLook(component: QZ_Component, part = cssClassesOf(component)[0] as string): Declarations {
+export function customLook(component: QZ_Component): Declarations {
+  const [part = ''] = cssClassesOf(component);
   const { cssJson } = component as Styled;
   return cssJson ? harmless(Object.entries(parseCustomCSS(cssJson)[part] ?? {})) : {};
 }

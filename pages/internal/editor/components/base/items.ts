@@ -25,7 +25,7 @@ export const itemIcons = (iconArray: ByItem = {}) => ({ iconArray, iconPlace: 'l
 export const selectedItem = (selectedIndex = 0) => ({ selectedIndex });
 
 /** Any number of items are selected. */
-export const selectedItems = (selectedIndexes: readonly number[] = [0]) => ({ selectedIndexes });
+export const selectedItems = () => ({ selectedIndexes: [0] as readonly number[] });
 
 export type ItemChoices = Partial<ReturnType<typeof itemIcons> & ReturnType<typeof selectedItem> & ReturnType<typeof selectedItems>>;
 

@@ -181,7 +181,7 @@ export interface Icon {
   readonly iconPlace?: 'left' | 'right';
 }
 /** An icon beside the text. */
-export const textIcon = (icon = ''): Required<Icon> => ({ icon, iconPlace: 'left' });
+export const textIcon = (): Required<Icon> => ({ icon: '', iconPlace: 'left' });
 
 /** CSS that the user writes over the look of a component. */
 export const customCSS = () => ({ cssJson: '' });

@@ -90,7 +90,8 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
 }
 
 /** That of its most opaque spot. */
-function colorIn(image: HTMLImageElement, side = 48): string {
+function colorIn(image: HTMLImageElement): string {
+  const side = 48;
   const context = new OffscreenCanvas(side, side).getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D;
   context.drawImage(image, 0, 0, side, side);
   const { data } = context.getImageData(0, 0, side, side);

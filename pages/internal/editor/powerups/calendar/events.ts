@@ -55,5 +55,4 @@ export const formatTime = (date: Date, timeFormat?: string): string => format(da
 
 export const formatDateDisplay = (date: Date): string => (isValid(date) ? format(date, 'MMM dd, yy') : '');
 
-export const formatDateTimeDisplay = (date: Date, timeFormat = '12h'): string =>
-  isValid(date) ? `${formatDateDisplay(date)} ${formatTime(date, timeFormat)}` : '';
+export const formatDateTimeDisplay = (date: Date): string => (isValid(date) ? `${formatDateDisplay(date)} ${formatTime(date, '12h')}` : '');

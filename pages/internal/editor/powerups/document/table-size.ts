@@ -1,8 +1,11 @@
 import { html, render } from 'lit';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 
+/** The largest that is offered. */
+const [rows, columns] = [8, 8];
+
 /** Asks for the size of a new table: the cells up to the pointer light up. */
-export function pickTableSize(anchor: HTMLElement, take: (rows: number, columns: number) => void, rows = 8, columns = 8): void {
+export function pickTableSize(anchor: HTMLElement, take: (rows: number, columns: number) => void): void {
   const element = popoverElement('Size of the table', 'table-size');
   const draw = (row = 0, column = 0) => {
     const cells = Array.from({ length: rows * columns }, (_, index) => {

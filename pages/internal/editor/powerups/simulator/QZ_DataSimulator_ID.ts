@@ -281,7 +281,7 @@ export class QZ_DataSimulator_ID
     const spec = modelIn(answer);
     if (!spec) return undefined;
     const { findPlaces } = await import('../map/service.ts');
-    await findPoints(spec, (name) => findPlaces(name));
+    await findPoints(spec, findPlaces);
     return () => {
       closeToolbarOf(this);
       this.take(spec);

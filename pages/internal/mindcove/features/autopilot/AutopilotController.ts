@@ -284,14 +284,14 @@ export class AutopilotController {
   }
 
   /** Has the assistant make something new, which is not clicked together. */
-  async handOff(prompt: string, summary = 'Handed to Veka.'): Promise<void> {
+  async handOff(prompt: string): Promise<void> {
     const { run, chat, editor } = this;
     if (!run) return;
     // The user may have asked something else meanwhile.
     while (chat.conversation.isBusy && !run.done) await sleep(200);
     if (run.done) return;
     if (run.focusPt) editor.centerOn(run.focusPt);
-    this.finish(true, summary);
+    this.finish(true, 'Handed to Veka.');
     chat.openAndSendMessage(prompt);
   }
 

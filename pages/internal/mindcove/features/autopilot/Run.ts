@@ -122,9 +122,9 @@ export class Run {
     return ['Done.', sentence(changed, 'has changed', 'have changed'), sentence(gone, 'is gone', 'are gone')].filter(Boolean).join(' ');
   }
 
-  private tell(status: string, isBusy = true): void {
-    this.chat.tell(status, isBusy);
-    this.pilot.cursor.tell(status, isBusy);
+  private tell(status: string): void {
+    this.chat.tell(status);
+    this.pilot.cursor.tell(status, true);
   }
 
   /** Asks the service for the next step. What the user has said meanwhile changes it. */

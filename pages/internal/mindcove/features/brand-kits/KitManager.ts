@@ -258,5 +258,5 @@ export class KitManager implements OtherTab {
 }
 
 /** Says what shows in the place of the library. */
-export const kitHead = (title: string, text = 'Everyone on your team can apply this kit, and AI follows it.'): TemplateResult =>
-  html`<header class="brand-head"><h3 class="qz-heading">${title}</h3><p class="qz-quiet">${text}</p></header>`;
+export const kitHead = (title: string): TemplateResult =>
+  html`<header class="brand-head"><h3 class="qz-heading">${title}</h3><p class="qz-quiet">Everyone on your team can apply this kit, and AI follows it.</p></header>`;

@@ -49,7 +49,7 @@ test('a line keeps room for wider letters, and a long one has a short name', () 
       upper: false,
       w: 100,
     };
-    return figText(note as Words, { ...look(), noMetrics: true }, 0, 0);
+    return figText(note as Words, { ...look(), noMetrics: true });
   };
   // Letters of 7 pixels: 98 of them, and one blank.
   const [centred, left] = [write('aaaaaaaaaaaaaa', 'middle'), write('a'.repeat(45), 'start')];

@@ -17,16 +17,16 @@ import { vector } from './vectors.ts';
 /** A screen as a frame, in which each widget is a frame of its own. */
 export function figmaTree({ theme, under, over, nodes, title, w, h }: FrameRecord): FigmaNode {
   const children = [
-    ...under.flatMap((note) => figNote(note, theme, 0, 0)),
+    ...under.flatMap((note) => figNote(note, theme)),
     ...nodes.map((layer) => figLayer(layer)),
-    ...over.flatMap((note) => figNote(note, theme, 0, 0)),
+    ...over.flatMap((note) => figNote(note, theme)),
   ];
   return FigmaFrame({ name: title || 'Wireframe', width: w, height: h, fills: [], children, clipsContent: true });
 }
 
 function figLayer(layer: Layer): FigmaNode {
   const { shapes, theme, label, x, y, w, h } = layer;
-  const children = shapes.flatMap((note) => figNote(note, theme, 0, 0));
+  const children = shapes.flatMap((note) => figNote(note, theme));
   const frame = FigmaFrame({ name: label, x: r1(x), y: r1(y), width: w, height: h, fills: [], children, clipsContent: false });
   return figShadow(layer, children, frame);
 }
@@ -46,16 +46,16 @@ const effectsOf = (shadow: readonly Shadow[]): Effect[] =>
     return { type: 'DROP_SHADOW', ...look, color: { r: r / 255, g: g / 255, b: b / 255, a } };
   });
 
-function figNote(note: Note, T: Theme, ox: number, oy: number): FigmaNode[] {
+function figNote(note: Note, T: Theme): FigmaNode[] {
   switch (note.k) {
     case 'text':
-      return [figText(note, T, ox, oy)];
+      return [figText(note, T)];
     case 'rect': {
       const effects = note.shadow ? effectsOf(glassShadow) : [];
       return [
         FigmaRectangle({
           name: note.paper ? 'Screen' : 'Box',
-          ...placed(note, ox, oy),
+          ...placed(note),
           ...filled(note),
           cornerRadius: r1(note.r),
           effects,
@@ -63,30 +63,30 @@ function figNote(note: Note, T: Theme, ox: number, oy: number): FigmaNode[] {
       ];
     }
     case 'ellipse':
-      return [FigmaEllipse({ name: 'Ellipse', ...placed(note, ox, oy), ...filled(note) })];
+      return [FigmaEllipse({ name: 'Ellipse', ...placed(note), ...filled(note) })];
     case 'line':
-      return [figLine(note, ox, oy)];
+      return [figLine(note)];
     case 'image':
-      return [figPicture(note, T, ox, oy)];
+      return [figPicture(note, T)];
     case 'icon': {
       const scale = note.w / 24;
       const look = { fills: [], ...stroked({ stroke: note.color, sw: (1.8 * scale) / Math.max(scale, 0.5) }) };
       const outline = ICONS[note.name];
-      const box = { name: 'Icon', ...placed(note, ox, oy) };
-      return [outline ? vector(outline, note.x - ox, note.y - oy, scale, { name: note.name, ...look }) : FigmaEllipse({ ...box, ...look })];
+      const box = { name: 'Icon', ...placed(note) };
+      return [outline ? vector(outline, note.x, note.y, scale, { name: note.name, ...look }) : FigmaEllipse({ ...box, ...look })];
     }
     case 'path':
-      return [vector(note.d, note.x - ox, note.y - oy, note.scale, { name: 'Shape', ...filled({ ...note, sw: note.sw * note.scale }) })];
+      return [vector(note.d, note.x, note.y, note.scale, { name: 'Shape', ...filled({ ...note, sw: note.sw * note.scale }) })];
     case 'poly': {
       const d = `M${note.points.map((point) => point.join(' ')).join('L')}${note.open ? '' : 'Z'}`;
-      return [vector(d, -ox, -oy, 1, { name: 'Shape', ...filled(note) })];
+      return [vector(d, 0, 0, 1, { name: 'Shape', ...filled(note) })];
     }
   }
 }
 
-const placed = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }, ox: number, oy: number): Options => ({
-  x: r1(x - ox),
-  y: r1(y - oy),
+const placed = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): Options => ({
+  x: r1(x),
+  y: r1(y),
   width: r1(w),
   height: r1(h),
 });
@@ -125,7 +125,7 @@ export function figPaint(colour: string | undefined, opacity = 1): Paint[] {
 
 const hangs = { start: 'LEFT', middle: 'CENTER', end: 'RIGHT' } as const;
 
-export function figText(s: Words, T: Theme, ox: number, oy: number): FigmaNode {
+export function figText(s: Words, T: Theme): FigmaNode {
   const characters = shownWords(s);
   const own = {
     characters,
@@ -140,33 +140,33 @@ export function figText(s: Words, T: Theme, ox: number, oy: number): FigmaNode {
   const node = { type: 'TEXT', name: characters.length > 40 ? `${characters.slice(0, 39)}…` : characters, ...own };
   if (s.multi) {
     const lineHeight = { value: s.lineH, unit: 'PIXELS' };
-    const box = { x: r1(s.x - ox), y: r1(s.y - oy), width: Math.ceil(s.w + 4), height: Math.ceil(s.h) };
+    const box = { x: r1(s.x), y: r1(s.y), width: Math.ceil(s.w + 4), height: Math.ceil(s.h) };
     return { ...node, ...box, lineHeight, textAutoResize: 'HEIGHT' };
   }
   const high = Math.round(1.4 * s.size);
   const measured = textWidth(characters, s.size, T);
   // Another program may have wider letters, and must not break the line.
   const width = s.anchor === 'start' ? Math.ceil(measured + 4) : Math.ceil(1.3 * measured + 12);
-  const x = s.x - { start: 0, middle: width / 2, end: width }[s.anchor] - ox;
-  const line = { x: r1(x), y: r1(s.y - high / 2 - oy), width, height: high, lineHeight: { value: high, unit: 'PIXELS' } };
+  const x = s.x - { start: 0, middle: width / 2, end: width }[s.anchor];
+  const line = { x: r1(x), y: r1(s.y - high / 2), width, height: high, lineHeight: { value: high, unit: 'PIXELS' } };
   return { ...node, ...line, textAlignVertical: 'CENTER', ...(s.anchor === 'start' && { textAutoResize: 'WIDTH_AND_HEIGHT' }) };
 }
 
 /** Figma turns against the clock. */
-function figLine({ x1, y1, x2, y2, ...look }: LineNote, ox: number, oy: number): FigmaNode {
+function figLine({ x1, y1, x2, y2, ...look }: LineNote): FigmaNode {
   const rotation = r1((-Math.atan2(y2 - y1, x2 - x1) * 180) / Math.PI);
-  return FigmaLine({ name: 'Line', x: r1(x1 - ox), y: r1(y1 - oy), width: Math.hypot(x2 - x1, y2 - y1) || 1, rotation, ...stroked(look) });
+  return FigmaLine({ name: 'Line', x: r1(x1), y: r1(y1), width: Math.hypot(x2 - x1, y2 - y1) || 1, rotation, ...stroked(look) });
 }
 
 /** Its address goes with it until the picture itself has come. */
-function figPicture(note: ImageNote, T: Theme, ox: number, oy: number): FigmaNode {
+function figPicture(note: ImageNote, T: Theme): FigmaNode {
   const shown = note.round ? shownIn(note) : note;
   const radius = note.round ? shown.w / 2 : note.r;
-  const box = { name: 'Picture', ...placed(shown, ox, oy), cornerRadius: r1(radius) };
+  const box = { name: 'Picture', ...placed(shown), cornerRadius: r1(radius) };
   if (!note.src) {
     const outline = note.isInside ? {} : stroked({ stroke: T.line, sw: T.lineW });
     const cross = ([x1, y1, x2, y2]: readonly [number, number, number, number]) =>
-      figLine({ k: 'line', x1: x1 * shown.w, y1: y1 * shown.h, x2: x2 * shown.w, y2: y2 * shown.h, stroke: note.stroke, sw: 1 }, 0, 0);
+      figLine({ k: 'line', x1: x1 * shown.w, y1: y1 * shown.h, x2: x2 * shown.w, y2: y2 * shown.h, stroke: note.stroke, sw: 1 });
     const children = [cross([0, 0, 1, 1]), cross([1, 0, 0, 1])];
     return FigmaFrame({ ...box, fills: figPaint(note.fill), ...outline, children, clipsContent: true });
   }
@@ -176,7 +176,7 @@ function figPicture(note: ImageNote, T: Theme, ox: number, oy: number): FigmaNod
     imageUrl: note.src,
   });
   if (whole === shown) return picture({});
-  const inside = picture({ ...placed(whole, shown.x, shown.y), cornerRadius: 0 });
+  const inside = picture({ ...placed({ ...whole, x: whole.x - shown.x, y: whole.y - shown.y }), cornerRadius: 0 });
   return FigmaFrame({ ...box, fills: [], children: [inside], clipsContent: true });
 }
 

@@ -42,15 +42,16 @@ function emptySlot({ x, y, w, h, mask, radius }: Picture): Markup {
 }
 
 /** Hills below a sun. */
-export function pictureSign({ x, y, w, h }: Rect, color = '#94a3b8'): Markup {
+export function pictureSign({ x, y, w, h }: Rect): Markup {
+  const fill = '#94a3b8';
   const side = Math.min(w, h) * 0.4;
   const [left, top] = [x + (w - side) / 2, y + (h - side) / 2];
   const at = (across: number, down: number) => [left + across * side, top + down * side];
   return join([
-    tag('circle', { cx: left + side * 0.3, cy: top + side * 0.25, r: side * 0.12, fill: color }),
+    tag('circle', { cx: left + side * 0.3, cy: top + side * 0.25, r: side * 0.12, fill }),
     tag('path', {
       d: path('M', ...at(0, 0.9), 'L', ...at(0.3, 0.5), 'L', ...at(0.46, 0.7), 'L', ...at(0.68, 0.36), 'L', ...at(1, 0.9), 'Z'),
-      fill: color,
+      fill,
     }),
   ]);
 }

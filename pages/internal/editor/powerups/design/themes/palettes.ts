@@ -115,13 +115,13 @@ export type Role = { readonly accent: number } | { readonly tint: number } | 'in
 
 type IndexOf = (hex: string) => number;
 
-/** `accentOf` and `tintOf` say which accent a colour stands for. */
-export function roleOf(colour: unknown, accentOf: IndexOf, tintOf: IndexOf = accentOf): Role | undefined {
+/** `accentOf` says which accent a colour stands for. */
+export function roleOf(colour: unknown, accentOf: IndexOf): Role | undefined {
   const parts = hsl(colour);
   if (!parts) return undefined;
   const { s, l } = parts;
   if (s > 0.25 && l > 0.12 && l < 0.9) return { accent: accentOf(hex6(colour)) };
-  if (s > 0.25 && l >= 0.9) return { tint: tintOf(hex6(colour)) };
+  if (s > 0.25 && l >= 0.9) return { tint: accentOf(hex6(colour)) };
   if (l < 0.3) return 'ink';
   if (l < 0.65) return 'muted';
   return l < 0.96 ? 'soft' : 'paper';

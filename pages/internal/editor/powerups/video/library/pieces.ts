@@ -14,8 +14,8 @@ const most = 0.9;
 const scaleFor = ({ w, h }: Size, wide: number, factor: number, tall: number) =>
   most * Math.min((Math.min(w, h) * factor) / 1080, w / wide, h / tall);
 
-export function big(scene: Size, wide: number, factor: number, tall = 0): Sizer {
-  const scale = scaleFor(scene, wide, factor, tall);
+export function big(scene: Size, wide: number, factor: number): Sizer {
+  const scale = scaleFor(scene, wide, factor, 0);
   return (length) => Math.round(length * scale) + 0;
 }
 

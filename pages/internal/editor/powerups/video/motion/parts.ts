@@ -88,8 +88,8 @@ export const atMoment = <Moment>(drawing: Moving<Moment>, moment: Moment): Marku
   filled(drawing, ({ id, draw }) => draw(moment, `${id}-`));
 
 /** A drawing of its own, whose definitions stand in front of it. */
-export function withDefs(prefix: string, draw: (drawing: ReturnType<typeof newDrawing>) => Markup, options = {}): Markup {
-  const drawing = newDrawing(prefix, options);
+export function withDefs(prefix: string, draw: (drawing: ReturnType<typeof newDrawing>) => Markup): Markup {
+  const drawing = newDrawing(prefix);
   const content = draw(drawing);
   return drawing.defs.length > 0 ? join([tag('defs', {}, ...drawing.defs), content]) : content;
 }

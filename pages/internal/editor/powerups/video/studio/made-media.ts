@@ -20,18 +20,18 @@ export interface MadeVoice extends MadeSound {
 }
 
 /** Has a line read aloud. Like the others here it answers once the file lies in the project, and rejects with a sentence for the user. */
-export async function makeVoice(wish: MediaWish<'genvoice'>, signal?: AbortSignal): Promise<MadeVoice> {
-  const { id, dur, words } = await make('genvoice', wish, signal);
+export async function makeVoice(wish: MediaWish<'genvoice'>): Promise<MadeVoice> {
+  const { id, dur, words } = await make('genvoice', wish);
   return { src: soundAddress(id), dur, said: wish.prompt, words };
 }
 
-export async function makeMusic(wish: MediaWish<'genmusic'>, signal?: AbortSignal): Promise<MadeSound> {
-  const { id, dur } = await make('genmusic', wish, signal);
+export async function makeMusic(wish: MediaWish<'genmusic'>): Promise<MadeSound> {
+  const { id, dur } = await make('genmusic', wish);
   return { src: soundAddress(id), dur };
 }
 
 /** As `addClip` of a video takes it, with a frame of it that shows while it rests. */
-export async function makeClip(wish: MediaWish<'genclip'>, signal?: AbortSignal): Promise<Recorded> {
+export async function makeClip(wish: MediaWish<'genclip'>, signal: AbortSignal): Promise<Recorded> {
   const { id, dur, width: w, height: h } = await make('genclip', wish, signal);
   const src = lastingAddress(id);
   const hasPoster = await storePoster(id, src).catch(console.warn);
@@ -51,7 +51,7 @@ async function storePoster(id: string, src: string): Promise<boolean> {
 }
 
 /** As `addImage` and `setPicture` of a design take it. */
-export async function makePicture(wish: MediaWish<'genpicture'>, signal?: AbortSignal): Promise<Picture> {
+export async function makePicture(wish: MediaWish<'genpicture'>, signal: AbortSignal): Promise<Picture> {
   const { id, width: nw, height: nh } = await make('genpicture', wish, signal);
   return { src: lastingAddress(id), nw, nh };
 }

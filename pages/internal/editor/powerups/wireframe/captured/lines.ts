@@ -40,13 +40,13 @@ export const wordsOf = ({ runs }: Pick<Line, 'runs'>): string => runs.map(({ t }
 export const middleOf = ({ y, h }: Pick<Line, 'y' | 'h'>): number => y + h / 2;
 
 /** The words of an element in the lines in which they stand; those that are cut off or beside the page are left out. */
-export function textLines(el: PageElement, width: number, base?: string): Line[] {
+export function textLines(el: PageElement, width: number): Line[] {
   const { st } = el;
   if (isInvisible(st)) return [];
   const [size, weight] = [sizeOf(st), weightOf(st)];
   const bold = weight >= 600;
   const type = {
-    text: inkOf(st, base),
+    text: inkOf(st),
     font: familyOf(st),
     weight,
     italic: st.fontStyle === 'italic' || st.fontStyle === 'oblique',

@@ -37,10 +37,10 @@ export function pinAxis(
 }
 
 /** How a widget follows its container: as it says itself, or else as its place in it suggests. */
-export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y', isInGroup = isGroup(holder)): Pin {
+export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y'): Pin {
   const own = node[fields[axis]];
   if (own) return own;
-  if (isInGroup) return 'scale';
+  if (isGroup(holder)) return 'scale';
   const [size, room] = [node[sizes[axis]], holder[sizes[axis]]];
   const before = node[axis] - holder[axis];
   const after = room - before - size;

@@ -30,14 +30,14 @@ export interface Part extends Box {
 const leastW = 60;
 
 /** In the order in which they are drawn. Words that several props hold go to these in their order, unless the widget names one. */
-export function parts(node: Drawable, theme: Look, kids?: number): Part[] {
+export function parts(node: Drawable, theme: Look): Part[] {
   const widget = WIDGETS.get(node.type);
   if (!widget) return [];
   const {
     begun,
     props,
     theme: { font },
-  } = drawn(node, look(theme), kids);
+  } = drawn(node, look(theme));
   const words = begun.filter((note) => note.k === 'text');
   const index = partIndex(widget, props);
   const taken = new Set(words.flatMap(({ path }) => (path ? keyOf(path) : [])));

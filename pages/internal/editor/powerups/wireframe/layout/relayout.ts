@@ -7,7 +7,7 @@ import { deviceOr } from '../drawing/devices.ts';
 import type { Look } from '../drawing/looks/themes.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
-import { type ReflowOptions, reflow } from './reflow/reflow.ts';
+import { reflow } from './reflow/reflow.ts';
 import { stackLayout } from './stacks.ts';
 
 /** Lays a screen out anew for another device. `from` is the frame that it was made for, where that is not its present one. */
@@ -28,7 +28,7 @@ export function relayout(wireframe: Wireframe, device: string, look: Look, from?
 }
 
 /** What lies in a stack is placed by that. */
-export function reflowStacks(nodes: Nodes, fromW: number, toW: number, look: Look, options: ReflowOptions = {}): void {
+export function reflowStacks(nodes: Nodes, fromW: number, toW: number, look: Look): void {
   const byId = nodeMap(nodes);
   const isFree = (node: WireframeNode) => !containersOf(node, byId).some(isStack);
   // Words that wrap need another height at another width; the room that their box had to spare stays.
@@ -42,7 +42,7 @@ export function reflowStacks(nodes: Nodes, fromW: number, toW: number, look: Loo
     stackLayout(block, look);
     return block[0]?.h ?? 0;
   };
-  reflow(nodes.filter(isFree), fromW, toW, { measure, ...options });
+  reflow(nodes.filter(isFree), fromW, toW, measure);
   stackLayout(nodes, look);
 }
 

@@ -147,14 +147,8 @@ export function bars(
 }
 
 /** The axis of a chart with its marks; tells where it stands and how far it reaches. */
-export function valueAxis(
-  pen: Pen,
-  most: number,
-  left: number,
-  top: number,
-  h: number,
-  size = 10,
-): { x: number; max: number; ticks: number[] } {
+export function valueAxis(pen: Pen, most: number, left: number, top: number, h: number): { x: number; max: number; ticks: number[] } {
+  const size = 10;
   const { max, ticks } = valueTicks(most);
   const labels = ticks.map(shortNumber);
   const x = left + Math.max(...labels.map((label) => pen.textWidth(label, size, { keepCase: true }))) + 6;

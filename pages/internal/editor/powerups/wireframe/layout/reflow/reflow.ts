@@ -18,12 +18,8 @@ import {
 } from './tree.ts';
 import { turnInto, twinOf } from './twins.ts';
 
-export interface ReflowOptions {
-  /** The height that a widget has at its new width; 0 for the one that it has. */
-  readonly measure?: (node: WireframeNode) => number;
-  /** No widget gives way to a wider one. */
-  readonly noWide?: boolean;
-}
+/** The height that a widget has at its new width; 0 for the one that it has. */
+type Measure = (node: WireframeNode) => number;
 
 interface Span {
   readonly x: number;
@@ -31,16 +27,16 @@ interface Span {
 }
 
 /** Lays widgets out anew that stood on a screen of one width, for a screen of another. Changes the nodes. */
-export function reflow(nodes: Nodes, fromW: number, toW: number, options: ReflowOptions = {}): void {
+export function reflow(nodes: Nodes, fromW: number, toW: number, measure: Measure): void {
   const ids = new Set(nodes.map(({ id }) => id));
   const top = nodes.filter(({ parent }) => parent === undefined || !ids.has(parent));
   if (top.length === 0 || fromW === toW) return;
   const tree = build(top, nodes);
-  new Reflow(options).place(tree, { x: 0, w: fromW }, { x: 0, w: toW }, tree.from.y);
+  new Reflow(measure).place(tree, { x: 0, w: fromW }, { x: 0, w: toW }, tree.from.y);
 }
 
 class Reflow {
-  constructor(private readonly options: ReflowOptions) {}
+  constructor(private readonly measure: Measure) {}
 
   /** Puts a part that stood in one room into another, from `y` on, and answers how high it is there. */
   place(tree: Tree, old: Span, room: Span, y: number): number {
@@ -57,10 +53,10 @@ class Reflow {
     return Math.max(base.from.y - from.y + height, Math.max(y, top) + below - y);
   }
 
-  private putLeaf(tree: Leaf, { x, w }: Span, y: number, isForced = false): number {
+  private putLeaf(tree: Leaf, { x, w }: Span, y: number): number {
     const { node, from, kids } = tree;
-    const compact = isForced || w < leastWidth(tree) ? twinOf(node, 'compact') : undefined;
-    const wide = !compact && !this.options.noWide && w > from.w ? twinOf(node, 'wide') : undefined;
+    const compact = w < leastWidth(tree) ? twinOf(node, 'compact') : undefined;
+    const wide = !compact && w > from.w ? twinOf(node, 'wide') : undefined;
     const widget = WIDGETS.get(wide?.type ?? '');
     const twin = compact ?? (wide && widget && w >= (widget.minW ?? widget.w) ? wide : undefined);
     if (twin) {
@@ -69,7 +65,7 @@ class Reflow {
     }
     Object.assign(node, { x, y: Math.round(y), w });
     if (!twin && WIDGETS.get(node.type)?.wrap && w < from.w) node.h = Math.ceil((from.w * from.h) / w / GRID) * GRID;
-    const measured = this.options.measure?.(node) ?? 0;
+    const measured = this.measure(node);
     if (measured > 0) node.h = Math.round(measured);
     if (kids) {
       const [above, below] = [kids.from.y - from.y, from.y + from.h - kids.from.y - kids.from.h];
