@@ -92,7 +92,7 @@ export class SharedPage {
     if (rest?.type === 'removeComponents') rest.cids.forEach(this.freeOwnEnds, this);
     const reordering = reorderingOf(change);
     if (!reordering) return;
-    if (rest?.type === 'undoChange') await this.writeAgain(new Set(addedBy(rest)));
+    if (rest?.type === 'undoChange') this.writeAgain(new Set(addedBy(rest)));
     this.order = reorder(this.order, reordering);
     this.restack();
   }

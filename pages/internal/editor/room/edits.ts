@@ -122,7 +122,7 @@ export const editOperations = {
         // The connection ends, and the edit goes out again with the next one.
         if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);
         else if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
-        else this.inTurn(() => this.takeBack(edit, 'refused' in reply ? reply.refused : ''));
+        else void this.inTurn(() => this.takeBack(edit, 'refused' in reply ? reply.refused : ''));
       });
     }
   },

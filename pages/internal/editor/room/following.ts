@@ -21,7 +21,7 @@ export const followingOperations = {
       const arrived = next;
       this.early.delete(arrived.seq);
       this.arrived = arrived.seq;
-      this.inTurn(() => this.show(arrived));
+      void this.inTurn(() => this.show(arrived));
     }
     const awaited = this.arrived;
     if (this.early.size > 0) setTimeout(() => this.early.size > 0 && this.arrived === awaited && this.catchUp(), patience);

@@ -109,7 +109,7 @@ export abstract class SigningIn {
     try {
       const answer = await this.ask('connect', { appId: id, initParams: {}, back: await shell.awaitBrowser(state) });
       if (!isLatest() || !('url' in answer)) return;
-      shell.openInSystemBrowser(answer.url);
+      await shell.openInSystemBrowser(answer.url);
       const address = await shell.browserCameBack(state);
       if (!isLatest()) return;
       const ticket = address && new URL(address).searchParams.get('ticket');

@@ -45,7 +45,7 @@ function press(kanban: QZ_Kanban_ID, event: KeyboardEvent, id: string): void {
   const step = event.altKey ? steps[event.key] : undefined;
   if (event.target !== event.currentTarget || (!step && event.key !== 'Enter' && event.key !== ' ')) return;
   event.preventDefault();
-  if (!step) kanban.showCard(id);
+  if (!step) void kanban.showCard(id);
   else if (moveBy(kanban, id, ...step)) kanban.elementOf(id)?.focus();
 }
 

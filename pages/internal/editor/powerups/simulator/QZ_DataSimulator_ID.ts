@@ -244,7 +244,7 @@ export class QZ_DataSimulator_ID
   private async exportImage(): Promise<void> {
     this.presence.leave();
     this.editor.selectItems([this]);
-    await (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+    (await this.editor.use('exportController'))?.exportComponentAsImageModal();
   }
 
   // What the AI makes of it

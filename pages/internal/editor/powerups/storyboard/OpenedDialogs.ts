@@ -47,7 +47,7 @@ export class OpenedDialogs {
     const { document: board } = this.storyboard;
     const ids = board ? frameOrder(board).map(({ frame }) => frame.id) : [];
     const next = adjacent(ids, frameId, dir);
-    if (next) this.storyboard.openFrame(next);
+    if (next) void this.storyboard.openFrame(next);
   }
 
   async pickFrameCover(coverType: CoverType, frameId: string): Promise<void> {

@@ -65,7 +65,7 @@ function frameElement(storyboard: QZ_StoryBoard_ID, { frame, number }: PlacedFra
   const open = (event: MouseEvent) => {
     if ((event.target as Element).closest('a')) return;
     if (event.ctrlKey || event.metaKey || event.shiftKey) storyboard.toggleFrame(id);
-    else storyboard.openFrame(id);
+    else void storyboard.openFrame(id);
   };
   const press = (event: KeyboardEvent) =>
     pressCard(storyboard, event, {

@@ -107,6 +107,6 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
     const maker = globalThis.qz_main?.editorController?.aiManagerController;
     if (screens.length === 0 || !maker?.makePrototypeFromSelection) return;
     const asked = screens.length > 1 ? `Convert these ${screens.length} wireframes into an` : 'Convert this wireframe into an';
-    if (await confirm(`${asked} interactive prototype?`)) maker.makePrototypeFromSelection(null, screens);
+    if (await confirm(`${asked} interactive prototype?`)) void maker.makePrototypeFromSelection(null, screens);
   }
 }

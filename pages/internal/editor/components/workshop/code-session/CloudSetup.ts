@@ -89,7 +89,7 @@ export class CloudSetup {
     this.waiting = state;
     try {
       const { url } = await this.githubApi('start', { compid: this.owner.eid, back: await shell.awaitBrowser(state) });
-      shell.openInSystemBrowser(url);
+      await shell.openInSystemBrowser(url);
     } catch (error) {
       this.fail(error, 'Could not start GitHub sign-in.');
       return;

@@ -53,7 +53,7 @@ export async function convertToPrototype(frames: readonly QZ_Component[], option
   const asked = kept.length > 1 ? `these ${kept.length} wireframes` : 'this wireframe';
   const title = `Convert ${asked} into an interactive prototype`;
   const chosen = options ?? (await askHow(title));
-  if (chosen) maker.makePrototypeFromSelection(null, kept, chosen);
+  if (chosen) void maker.makePrototypeFromSelection(null, kept, chosen);
 }
 
 /** Nothing when the user cancels. */
