@@ -132,8 +132,8 @@ export class BoardController extends withOperations(
   }
 
   /** In play mode nothing is selected. */
-  override placeComponent(component: QZ_Component, place: Readonly<Point>, isDrawn = false): void {
-    if (this.isEditing) super.placeComponent(component, place, isDrawn);
+  override placeComponent(component: QZ_Component, place: Readonly<Point>, isDrawn = false, besides?: () => void): void {
+    if (this.isEditing) super.placeComponent(component, place, isDrawn, besides);
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
   }
 

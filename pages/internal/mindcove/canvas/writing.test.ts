@@ -215,6 +215,19 @@ test('Tab in a note goes on to the one beside it, and makes one with the same lo
   expect(page.childComponents.data[2]).toMatchObject({ x: 396, y: 10, width: 180 });
 });
 
+test('a section grows with the notes that Tab makes in it, and shrinks with their undo', async () => {
+  const { editor, page } = await openTestBoard();
+  await editor.invokeComponent('QZ_Section', 'new', 5000, 5000, { values: { text: 'Ideas' } });
+  const [frame] = page.childComponents.data as [QZ_Component];
+  const note = await editor.invokeComponent('QZ_Note2', 'new', 5020, 5060);
+  editor.selectItems([note as QZ_Component]);
+  await userEvent.keyboard(`1{Tab}2{Tab}3{Tab}4{Tab}5{Tab}6{Tab}7{Escape}`);
+  const last = page.childComponents.data.at(-1) as QZ_Component;
+  expect([page.childComponents.size(), last.y + last.height < frame.y + frame.height]).toEqual([8, true]);
+  for (const _ of ['words', 'note']) QZ_ChangeManager.execUndo();
+  expect([page.childComponents.size(), frame.height]).toEqual([7, 456]);
+});
+
 test.each([
   ['A sentence, as people copy it.', ['Note2 A sentence, as people copy it.']],
   ['- One\r\n- <b>Two</b>\n\n3. Three', ['Note2 One', 'Note2 &lt;b&gt;Two&lt;/b&gt;', 'Note2 Three']],

@@ -2,6 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { isLetter, isWritable } from '#editor/canvas/text-editing/letters.ts';
 import type { Path } from '#editor/components/paths/Path.ts';
+import { growAround } from '#editor/components/sections/make-room.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
@@ -46,7 +47,10 @@ export const writingOperations = {
       this.editText();
     } else {
       const next = alike(note);
-      this.placeComponent(next, this.placeBeside(note, next));
+      const { page } = this;
+      const frame = page?.frames?.ownerOf(note);
+      const grow = () => page && frame && growAround(page, frame, [...frame.contents, next]);
+      this.placeComponent(next, this.placeBeside(note, next), false, grow);
     }
     this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);
     return true;

@@ -210,8 +210,11 @@ export const drawingOperations = {
     };
   },
 
-  /** Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless its box `isDrawn`. */
-  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>, isDrawn = false): void {
+  /**
+   * Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless its box
+   * `isDrawn`. What it takes `besides` is a part of the same step.
+   */
+  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>, isDrawn = false, besides?: () => void): void {
     qz_main.drawController?.hideDrawMode();
     this.foldFloatingSide();
     if (component.hugWords && !isDrawn) {
@@ -219,7 +222,11 @@ export const drawingOperations = {
       component.hugWords();
       component.element.remove();
     }
-    this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    const add = () => {
+      this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+      besides?.();
+    };
+    QZ_ChangeManager.edit([component], add);
     this.selectComponent(component);
     this.justPlaced = component;
     lastPlacing = this.page?.undo.at(-1);
