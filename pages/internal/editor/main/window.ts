@@ -7,7 +7,7 @@ import { openOutside } from '#common/utils/open-outside.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { refuseCopies } from '../canvas/input/refuse-copies.ts';
+import { pasteAsWords } from '../canvas/input/paste-as-words.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** What concerns the whole window. */
@@ -62,7 +62,8 @@ export const windowOperations = {
   },
 
   guardPasting(): void {
-    const guard = (event: ClipboardEvent) => isTextField(targetOf(event)) && refuseCopies(event);
+    // What somebody works in takes no components either.
+    const guard = (event: ClipboardEvent) => (isTextField(targetOf(event)) || this.editorController.inside) && pasteAsWords(event);
     addEventListener('paste', guard, { capture: true, signal: this.editorController.lifetime });
   },
 

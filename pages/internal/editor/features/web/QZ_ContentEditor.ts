@@ -10,7 +10,7 @@ import { checkBox, colorButton, numberBox, textField, toolButton } from '#common
 import { openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { refuseCopies } from '../../canvas/input/refuse-copies.ts';
+import { pasteAsWords } from '../../canvas/input/paste-as-words.ts';
 import { forgetContent } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
@@ -58,7 +58,7 @@ export class QZ_ContentEditor {
       storingWhileWritten(() => this.store(), this.edit.signal),
       options,
     );
-    page.addEventListener('paste', refuseCopies, options);
+    page.addEventListener('paste', pasteAsWords, options);
     page.addEventListener('keydown', (event) => this.pressKey(event), options);
     this.showEditing(block, true);
     page.head.append(Object.assign(page.createElement('style'), { textContent: marks }));

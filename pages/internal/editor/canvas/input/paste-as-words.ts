@@ -1,0 +1,37 @@
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { writtenText } from '../../components/base/layers.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
+
+/** The `paste` of a text or a table: of copied components it takes the words, as their markup would show its source. */
+export function pasteAsWords(event: ClipboardEvent): void {
+  const copied = event.clipboardData?.getData('text/plain') ?? '';
+  if (!/<(lattico|mindcove)copy/.test(copied)) return;
+  // It may lie in a frame, whose elements are of other classes.
+  const [field] = event.composedPath() as Element[];
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  void wordsOf(copied).then((lines) => {
+    if (lines.length === 0) return display_ActionIndicator('Copied components cannot be pasted here');
+    const words = lines.join(field?.localName === 'input' ? ' ' : '\n');
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', words);
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true });
+    if (field?.dispatchEvent(paste)) field.ownerDocument.execCommand('insertText', false, words);
+  });
+}
+
+/** Of each component that has any, as one reads them on the page. */
+async function wordsOf(copied: string): Promise<string[]> {
+  const copy = await readCopy(copied).catch(() => null);
+  const components = copy?.createComponents().filter((component) => writtenText(component).trim()) ?? [];
+  return inRows(components).map((component) => writtenText(component).trim());
+}
+
+/** What begins before the middle of the row's first one stands in its row. */
+function inRows(components: readonly QZ_Component[]): QZ_Component[] {
+  const [first, ...others] = components.toSorted((one, other) => one.y - other.y);
+  if (!first) return [];
+  const isInRow = ({ y }: QZ_Component) => y < first.y + first.height / 2;
+  return [...[first, ...others.filter(isInRow)].sort((one, other) => one.x - other.x), ...inRows(others.filter((each) => !isInRow(each)))];
+}
