@@ -85,6 +85,19 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([0, 10, near(8000), 0]);
 });
 
+test('the copy of a section is selected as one, with all that lies in it', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
+  const { editor, page } = await openTestBoard(section + storedNote('a', 20, 80) + storedNote('b', 300, 80) + storedNote('c', 900, 80));
+  editor.selectItems([editor.getComponentById('s') as never, editor.getComponentById('c') as never]);
+  await editor.editManager.duplicateComponent();
+  const { data } = page.childComponents;
+  expect(data.filter((each) => editor.selectedItems.includes(each)).map(({ NAME, x }) => [NAME, x])).toEqual([
+    ['QZ_Section', 1120],
+    ['QZ_Note2', 2020],
+  ]);
+  expect(data).toHaveLength(8);
+});
+
 test('what the menu pastes lies where the menu was opened', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();
