@@ -19,6 +19,12 @@ export const boxBetween = (one: Point, other: Point): Box => ({
 export const areOverlapping = (one: Readonly<Box>, other: Readonly<Box>): boolean =>
   one.x < other.x + other.width && one.x + one.width > other.x && one.y < other.y + other.height && one.y + one.height > other.y;
 
+export const holds = (outer: Readonly<Box>, inner: Readonly<Box>): boolean =>
+  outer.x <= inner.x &&
+  outer.y <= inner.y &&
+  outer.x + outer.width >= inner.x + inner.width &&
+  outer.y + outer.height >= inner.y + inner.height;
+
 /** The corner turned about the pivot; `angle` in radians. */
 export function getCorner(pivotX: number, pivotY: number, cornerX: number, cornerY: number, angle: number): Point {
   const [dx, dy] = [cornerX - pivotX, cornerY - pivotY];

@@ -85,6 +85,18 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([0, 10, near(8000), 0]);
 });
 
+test('a copy from another board shows whole', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectAll();
+  editor.editManager.copyComponent();
+  const { copied } = editor.editManager;
+  const { editor: other } = await openTestBoard();
+  other.centerOn({ x: 90 + other.areaAround(0).width / 2, y: 0 });
+  await other.editManager.pasteComponent(false, copied);
+  const { x } = other.selectedItems[0] as unknown as { x: number };
+  expect(x).toBeGreaterThan(90);
+});
+
 test('the copy of a section is selected as one, with all that lies in it', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section + storedNote('a', 20, 80) + storedNote('b', 300, 80) + storedNote('c', 900, 80));

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Copy, Offset } from '../../model/saved/copy-document.ts';
@@ -8,7 +8,7 @@ import type { EditorController } from '../EditorController.ts';
 /**
  * A paste lies where its original does when that place is free, as on another page, or else beside it, and the next one beside that. What
  * would be out of sight comes into the middle of the view, and what a place is given for around that.
- * The places of a board mean nothing elsewhere: what is pasted to a board or from one goes into the selected frame when it fits.
+ * The places of a board mean nothing elsewhere: what is pasted to a board or from one shows whole, and goes into the selected frame when it fits.
  */
 export function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Offset {
   const copies = copy.createComponents();
@@ -22,8 +22,11 @@ export function pasteOffset(editor: EditorController, copy: Copy, middle: Readon
   const present = editor.page?.childComponents.data ?? [];
   const isTakenAt = (dx: number, dy: number) =>
     present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
-  let { dx, dy } = isTakenAt(0, 0) ? besideOf(editor, copies) : { dx: 0, dy: 0 };
-  if (middle || !areOverlapping(box, target)) {
+  const isHere = isTakenAt(0, 0);
+  let { dx, dy } = isHere ? besideOf(editor, copies) : { dx: 0, dy: 0 };
+  const hasRoom = box.width <= target.width && box.height <= target.height;
+  const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, box) : areOverlapping(box, target);
+  if (middle || !isInSight) {
     const around = middle ?? { x: target.x + target.width / 2, y: target.y + target.height / 2 };
     const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });
     [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];

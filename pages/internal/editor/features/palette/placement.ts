@@ -1,4 +1,4 @@
-import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
@@ -183,12 +183,6 @@ export const placementOperations = {
 
 const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
   one.y < other.y + other.height && one.y + one.height > other.y;
-
-const holds = (outer: Box, inner: Box) =>
-  outer.x <= inner.x &&
-  outer.y <= inner.y &&
-  outer.x + outer.width >= inner.x + inner.width &&
-  outer.y + outer.height >= inner.y + inner.height;
 
 /** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
 function placesAround(start: number, first: number, last: number, gap: number): number[] {
