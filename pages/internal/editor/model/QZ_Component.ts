@@ -265,7 +265,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   closeEditor?(): void;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
-  /** Tab in its title goes on to the next text in it; false where there is none. */
+  /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
 
   /** It has just been placed, by somebody who had looked for these words. */

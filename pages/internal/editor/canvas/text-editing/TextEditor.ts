@@ -265,7 +265,8 @@ export class TextEditor {
     const { key, ctrlKey, metaKey, shiftKey } = event;
     const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`Ctrl+${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const isTab = key === 'Tab' && !ctrlKey && !metaKey;
-    const isLeft = isTab && ((!shiftKey && this.component.writeOn?.()) || this.editor.writeBeside(this.component, shiftKey ? -1 : 1));
+    const goesOn = (isTab || key === 'Enter') && !shiftKey && this.component.writeOn?.();
+    const isLeft = goesOn || (isTab && this.editor.writeBeside(this.component, shiftKey ? -1 : 1));
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
     if (!ends && !command && !isLeft) return;
     event.preventDefault();

@@ -60,6 +60,14 @@ test('Tab leads from the question of a poll through its options to a new one', a
   await expect.poll(() => [poll.text, poll.pollDataJson]).toEqual(['Which cake?', '{"options":["Apple","Pear","Plum","Fig"]}']);
 });
 
+test('Enter after the title of a list goes on to its first row', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList');
+  editor.editText();
+  await userEvent.keyboard('To do{Enter}Bread{Enter}Milk{Enter}');
+  await expect.poll(() => page.getByText('Milk').elements().length).toBe(1);
+  expect(Reflect.get(list, 'text')).toBe('To do');
+});
+
 test('what somebody else writes in an option in the moment before Enter stays', async () => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
   await page.getByText('Option 1').dblClick();
