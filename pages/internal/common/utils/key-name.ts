@@ -16,3 +16,7 @@ export function signOf({ key, code, ctrlKey, metaKey }: KeyboardEvent): string {
   if (digit && (ctrlKey || metaKey) && !'+-='.includes(key)) return digit;
   return key.toLowerCase();
 }
+
+/** A key that writes, as no shortcut does. */
+export const isLetter = (event: KeyboardEvent): boolean =>
+  /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey && !event.altKey));

@@ -1,6 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import { isLetter, isWritable } from '#editor/canvas/text-editing/letters.ts';
+import { isLetter } from '#common/utils/key-name.ts';
+import { isWritable } from '#editor/canvas/text-editing/letters.ts';
 import type { Path } from '#editor/components/paths/Path.ts';
 import { growAround } from '#editor/components/sections/make-room.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';

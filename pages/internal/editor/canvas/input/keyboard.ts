@@ -1,9 +1,8 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
-import { keyName } from '#common/utils/key-name.ts';
+import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import { isLetter } from '../text-editing/letters.ts';
 import { keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 

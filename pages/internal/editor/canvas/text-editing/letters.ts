@@ -1,9 +1,5 @@
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** A key that writes, as no shortcut does. */
-export const isLetter = (event: KeyboardEvent): boolean =>
-  /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey && !event.altKey));
-
 /**
  * Whether its words can be written where they stand. Others, such as a chart, have an editor of their own for them, and so has a picture,
  * unless it shows its words, as the shapes of diagrams do.

@@ -29,11 +29,14 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 export class Writing {
   /** Of the text that is written now. */
   name = '';
+  private goesOn = false;
 
   constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void; redrawNow(): void }) {}
 
-  start(name: string): void {
+  /** The words are all chosen; who `goesOn` has the caret behind them. */
+  start(name: string, goesOn = false): void {
     this.name = name;
+    this.goesOn = goesOn;
     this.owner.redraw();
   }
 
@@ -43,6 +46,7 @@ export class Writing {
     return fieldFor(written, {
       draw: () => this.owner.redrawNow(),
       end: () => this.name === name && this.start(''),
+      goesOn: this.goesOn,
     });
   }
 
@@ -63,8 +67,14 @@ const firstTexts = new WeakMap<Element, string>();
 /** What each field writes in, as it was last drawn. */
 const latest = new WeakMap<Element, Written>();
 
+interface Following {
+  readonly draw: () => void;
+  readonly end: () => void;
+  readonly goesOn: boolean;
+}
+
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
-function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; readonly end: () => void }): TemplateResult {
+function fieldFor(written: Written, { draw, end, goesOn }: Following): TemplateResult {
   const { label, text, whenEmpty = '', mayBeEmpty = false, repeats = false, wraps = false, longest = nothing } = written;
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
@@ -73,7 +83,8 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
     firstTexts.set(field, text);
     field.value = text;
     queueMicrotask(() => {
-      field.select();
+      if (goesOn) field.setSelectionRange(text.length, text.length);
+      else field.select();
       field.focus({ preventScroll: true });
     });
   };
@@ -94,11 +105,11 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;
-    const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
+    const isRepeated = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
     commit(field);
     if (isNext) return next();
-    if (!goesOn) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+    if (!isRepeated) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
     // What has just been added may have moved it out of sight.
     draw();
     field.scrollIntoView({ block: 'nearest', inline: 'nearest' });

@@ -30,6 +30,13 @@ test('whoever opens a map changes nothing; whoever edits it writes down the side
   expect([map.tree?.topic, map.getLayerLabel(), sides()]).toEqual(['Bees', 'Bees', [0, 1, 0]]);
 });
 
+test('the first words on a new map are what it is about, and letters on a topic go on with it', async () => {
+  const { map } = await open(null);
+  map.beginWriting();
+  await userEvent.keyboard('Launch{Tab}Ads{Enter}!{Enter}{Enter}Sales{Enter}');
+  expect([map.tree?.topic, map.tree?.children.slice(-2).map(({ topic }) => topic)]).toEqual(['Launch', ['Ads!', 'Sales']]);
+});
+
 test('topics are added, moved and left by the keys of the side on which they stand', async () => {
   const { map, written } = await open();
   map.selectNode('Bees');

@@ -1,6 +1,6 @@
 import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
-import { keyName } from '#common/utils/key-name.ts';
+import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import type { Changes } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
@@ -90,13 +90,13 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     this.selectionChanged?.(id);
   }
 
-  /** It names a tree that is new, and adds to any other. */
+  /** It names a tree that is new, also one that shows examples, and adds to any other. */
   override beginWriting(): void {
     const { tree } = this;
     if (!tree) return;
     this.presence.enter();
     this.selectNode(tree.id);
-    if (tree.children.length > 0) this.addChildNode(tree.id);
+    if (this.data && tree.children.length > 0) this.addChildNode(tree.id);
     else this.startInlineRename(tree.id);
   }
 
@@ -133,9 +133,10 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     if (parentId) this.selectNode(parentId);
   }
 
-  startInlineRename(id: string): void {
+  /** All of its name is chosen, unless somebody `goesOn` with it. */
+  startInlineRename(id: string, goesOn = false): void {
     if (this.isReadonly) return;
-    this.writing.start(`node ${id}`);
+    this.writing.start(`node ${id}`, goesOn);
     // The next letter belongs into the field already.
     this.redrawNow();
   }
@@ -192,6 +193,8 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     };
     const edit = keys[name];
     const act = name === ' ' ? () => this.toggleFold(id) : this.isReadonly ? undefined : edit ? () => edit(this) : moves[name];
+    // As in a note, letters go on with the words.
+    if (!act && isLetter(event)) this.startInlineRename(id, true);
     if (!act) return;
     event.preventDefault();
     act();
