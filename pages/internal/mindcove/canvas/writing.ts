@@ -3,7 +3,6 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { isLetter } from '#common/utils/key-name.ts';
 import { isWritable } from '#editor/canvas/text-editing/letters.ts';
 import type { Path } from '#editor/components/paths/Path.ts';
-import { growAround } from '#editor/components/sections/make-room.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
@@ -48,9 +47,8 @@ export const writingOperations = {
       this.editText();
     } else {
       const next = alike(note);
-      const { page } = this;
-      const frame = page?.frames?.ownerOf(note);
-      const grow = () => page && frame && growAround(page, frame, [...frame.contents, next]);
+      const frame = this.page?.frames?.ownerOf(note);
+      const grow = () => frame && this.page?.frames?.grow(frame, next);
       this.placeComponent(next, this.placeBeside(note, next), false, grow);
     }
     this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);

@@ -4,7 +4,6 @@ import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
 import type { Chart } from '../../components/charts/Chart.ts';
-import { growAround } from '../../components/sections/make-room.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -94,7 +93,7 @@ function lay(
   const near = editor.keepOnPage({ x: across, y: lacksRoom ? beneath : down });
   const end = frame ? near : findRoom({ ...near, width, height }, components);
   for (const component of components) component.moveBy(Math.round(end.x - corner.x), Math.round(end.y - corner.y));
-  if (lacksRoom) growAround(page, frame, [...before, ...components]);
+  if (lacksRoom) page.frames?.grow(frame, ...components);
 }
 
 /** Whole in the section that it comes to, as long as that has the room. */

@@ -7,6 +7,7 @@ import { carry } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
 import { areaOf, isFrame, liesMostlyIn, Order, ownerFinder, rootGroupOf } from './holding.ts';
+import { growAround } from './make-room.ts';
 
 type Children = Map<QZ_Component, QZ_Component[]>;
 
@@ -62,6 +63,11 @@ export class PageFrames {
       }
     }
     return [...all];
+  }
+
+  /** For what comes into a frame that may lack the room. */
+  grow(frame: Frame, ...added: readonly QZ_Component[]): void {
+    growAround(this.page, frame, [...frame.contents, ...added]);
   }
 
   /** A new frame goes beneath what it could hold, also what is moved into it later. */
