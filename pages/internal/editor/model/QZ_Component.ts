@@ -221,6 +221,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return undefined;
   }
 
+  /** It grows to both sides with its text. */
+  get keepsMiddle(): boolean {
+    return false;
+  }
+
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
     return undefined;
@@ -275,7 +280,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   cropTo?(box: Readonly<Area>): void;
 
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
-  followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;
+  followText?(
+    before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object; ecoordinates?: Box | EndPoints }>,
+  ): void;
 
   /**
    * Its symbol has given letters of another size to words of its own. All windows do this for themselves and come to the same, also where

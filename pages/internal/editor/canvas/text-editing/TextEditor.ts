@@ -77,7 +77,7 @@ export class TextEditor {
     this.field = this.writing.element;
     const { text, esize, iconArray, wordsWidth, ecoordinates, angle } = component;
     // A turned component also changes its place as it grows, so that its corner stays, and a centred text or a shape to keep its middle.
-    const mayMove = angle !== 0 || wordsWidth || component.growsAroundText;
+    const mayMove = angle !== 0 || wordsWidth || component.growsAroundText || component.keepsMiddle;
     this.before = { text, esize, ...(iconArray && { iconArray }), ...(wordsWidth && { wordsWidth }), ...(mayMove && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();

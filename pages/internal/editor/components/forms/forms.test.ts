@@ -174,3 +174,18 @@ test('the panel opens as far down as it was for that kind', async () => {
   await select('Dropdown2', {});
   await expect.poll(() => scroller().scrollTop).toBe(120);
 });
+
+test('a button gets as much wider at both sides as its words need, and one undo takes all of it back', async () => {
+  const [button] = await select('Button2', { x: 200, y: 100 });
+  const place = () => [Reflect.get(button, 'text'), button.x, button.width, button.height];
+  const before = place();
+  editor.editText();
+  await userEvent.keyboard('Book an appointment and be reminded');
+  editor.stopEditingText();
+  await nextFrame();
+  expect([button.width > 200, button.height, button.x + button.width / 2]).toEqual([true, 40, 260]);
+  const label = button.element.querySelector('[data-words]') as HTMLElement;
+  expect(label.scrollWidth).toBe(label.clientWidth);
+  QZ_ChangeManager.execUndo();
+  expect(place()).toEqual(before);
+});

@@ -20,7 +20,7 @@ const many = 9;
 export function pageLink(interact: InteractController, owner: Owner): unknown {
   const isList = !isGroup(owner) && hasItems(owner);
   const linked = isList ? linkedPages(owner) : [pageOf(sourceOf(owner))].filter((page) => page !== undefined);
-  const names = linked.map((page) => page?.pageName ?? 'Not Found').join(', ');
+  const names = linked.map((page) => page?.pageName ?? 'A deleted page').join(', ');
   const open = ({ currentTarget }: Event) => {
     const items = isList ? itemMenus(interact, owner) : pageItems(interact, sourceOf(owner));
     const isLong = !isList && QZ_PagePool.getPages().size() >= many;

@@ -12,6 +12,7 @@ import {
   withIcon,
   withProperties,
 } from '../../base/kind.ts';
+import { fitContent } from '../choices/fit-content.ts';
 import { sized } from '../field.ts';
 
 const places = { left: 'start', center: 'center', right: 'end', justify: 'center' };
@@ -29,7 +30,19 @@ export class QZ_Button extends withProperties(
 ) {
   override readonly hasThemes = true;
 
+  override get keepsMiddle(): boolean {
+    return true;
+  }
+
   override draw() {
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: places[this.textAlign] });
+  }
+
+  /** It gets as much wider at both sides as its words need. */
+  override followText({ esize, ecoordinates = this.ecoordinates }: Pick<this, 'esize'> & Partial<Pick<this, 'ecoordinates'>>): void {
+    fitContent(this, esize);
+    const more = Math.ceil((this.width - esize.width) / 2);
+    this.esize = { width: esize.width + 2 * more, height: esize.height };
+    if (!this.angle && 'x' in ecoordinates) this.ecoordinates = { x: ecoordinates.x - more, y: ecoordinates.y };
   }
 }
