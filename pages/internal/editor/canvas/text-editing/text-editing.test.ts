@@ -234,6 +234,19 @@ test('a double click on the empty page begins a text, as wide as its words; besi
   expect(count()).toBe(2);
 });
 
+test('a text that is as wide as its words wraps at the edge of its page, and one undo takes that back', async () => {
+  editor.stopEditingText();
+  text.hugWords();
+  const before = [text.text, text.x, text.width, text.height];
+  editor.editText();
+  await press('What is longer than a page is wide goes on in the next line, where all of it can still be read by everybody.{Escape}');
+  expect([text.x, text.x + text.width, text.height > 30]).toEqual([100, 584, true]);
+  const { scrollWidth, clientWidth, scrollHeight } = text.element.querySelector('[data-words]') as HTMLElement;
+  expect([scrollWidth, scrollHeight]).toEqual([clientWidth, text.height]);
+  QZ_ChangeManager.execUndo();
+  expect([text.text, text.x, text.width, text.height]).toEqual(before);
+});
+
 test('whoever leaves a text without another letter leaves what a co-editor has written since', async () => {
   await press('mine');
   await expect.poll(() => text.text).toBe('mine');
