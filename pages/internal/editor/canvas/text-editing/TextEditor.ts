@@ -7,7 +7,7 @@ import { sanitise } from '#common/utils/sanitise.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { wordsOf } from '../../components/base/box.ts';
-import { growAroundText } from '../../components/base/fitting-size.ts';
+import { growAroundText, wrapAtEdge } from '../../components/base/fitting-size.ts';
 import { hasItems } from '../../components/base/items.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { keepingCorner } from '../../model/fit.ts';
@@ -26,9 +26,6 @@ import { WritingHistory } from './WritingHistory.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object; wordsWidth?: number };
-
-/** In page units: what stays free beside a text that wraps at the edge of its page, and the least width in which one reads it. */
-const [pageMargin, narrowest] = [16, 80];
 
 /** What a user has written in a component, to go on with where that was created anew. */
 export interface Writing {
@@ -303,7 +300,7 @@ export class TextEditor {
       component.text = text;
       keepingCorner(component, () => {
         component.followText?.(before);
-        this.wrapAtEdge();
+        this.wrap();
         growAroundText(component);
         if (component.growsWithText && component.wordsWidth !== component.width)
           component.height = Math.max(component.height, field.scrollHeight);
@@ -328,21 +325,13 @@ export class TextEditor {
     QZ_ChangeManager.addUndo(this.step);
   }
 
-  /** What is as wide as its words wraps at the edges of a page that has a size: beyond them nobody would read it. */
-  private wrapAtEdge(): void {
-    const { component, editor, field } = this;
-    const { x, y, width, height, wordsWidth, angle } = component;
-    const page = editor.pageSize.width;
-    if (qz_main.IDEAMODE || !editor.isPageSized || wordsWidth !== width || angle || (x >= 0 && x + width <= page)) return;
-    const left = x < 0 ? pageMargin : x;
-    const room = (x + width > page ? page - pageMargin : x + width) - left;
-    if (room < narrowest) return;
-    component.ecoordinates = { x: left, y };
-    component.esize = { width: room, height };
-    component.renderNow();
-    const drawn = wordsOf(component).style;
+  /** The field lies in the box as the drawn words do. */
+  private wrap(): void {
+    if (!wrapAtEdge(this.component)) return;
+    this.component.renderNow();
+    const drawn = wordsOf(this.component).style;
     for (const name of ['left', 'translate', 'width', 'min-width', 'white-space'])
-      field.style.setProperty(name, drawn.getPropertyValue(name));
+      this.field.style.setProperty(name, drawn.getPropertyValue(name));
   }
 
   /** What the quick toolbar shows meanwhile. */

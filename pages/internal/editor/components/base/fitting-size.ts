@@ -41,12 +41,31 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));
   }
   if (changed === 'text' || takesRoom.test(changed)) keepingCorner(component, () => growAroundText(component));
+  wrapAtEdge(component);
   if (!component.growsWithText) return;
   component.renderNow();
   const { scrollHeight } = wordsOf(component);
   keepingCorner(component, () => {
     if (scrollHeight > component.height) component.height = scrollHeight;
   });
+}
+
+/** In page units: what stays free beside a text that wraps at the edge of its page, and the least width in which one reads it. */
+const [pageMargin, narrowest] = [16, 80];
+
+/** What is as wide as its words wraps at the edges of a page that has a size: beyond them nobody would read it. Answers whether it does. */
+export function wrapAtEdge(component: QZ_Component & { readonly wordsWidth?: number }): boolean {
+  const { x, y, width, height, wordsWidth, angle } = component;
+  const editor = qz_main.editorController;
+  const isHugging = wordsWidth !== undefined && wordsWidth > 0 && wordsWidth === width && !angle;
+  if (!isHugging || qz_main.IDEAMODE || !editor?.isPageSized || component.onPage !== editor.page) return false;
+  const page = editor.pageSize.width;
+  const left = x < 0 ? pageMargin : x;
+  const room = (x + width > page ? page - pageMargin : x + width) - left;
+  if ((x >= 0 && x + width <= page) || room < narrowest) return false;
+  component.ecoordinates = { x: left, y };
+  component.esize = { width: room, height };
+  return true;
 }
 
 /** How much of a shape its words may fill, so that they keep clear of the line around them. */
