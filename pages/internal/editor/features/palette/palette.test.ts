@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import '#styles/index.css';
+import { areOverlapping } from '#common/utils/geometry.ts';
 import '../../window/editor.css';
 import { kindTitleOf } from '../../components/base/layers.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -88,6 +89,17 @@ test('the fields of a form, picked one after the other, line up beneath each oth
     [first.x, first.y + first.height + 20],
     [first.x, second.y + second.height + 20],
   ]);
+});
+
+test('what is added after something else was done touches nothing either', async () => {
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
+  for (const n of ['QZ_Button2', 'QZ_DateInput', 'QZ_TextInput2']) {
+    await list.addItem({ n, l: n });
+    editor.clearSelection();
+  }
+  const around = ({ x, y, width, height }: QZ_Component) => ({ x: x - 10, y: y - 10, width: width + 20, height: height + 20 });
+  const touching = components().filter((one) => components().some((other) => other !== one && areOverlapping(around(one), other)));
+  expect([components().length, touching]).toEqual([3, []]);
 });
 
 test('what is too wide for the line of the one before lies in the middle beneath it', async () => {

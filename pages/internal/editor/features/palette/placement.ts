@@ -13,6 +13,8 @@ export interface Placement {
 
 /** Between two places that are tried, and between one component and the next at the same place; in screen pixels. */
 const step = 20;
+/** Between new elements of a screen and those that are there, as long as there is room for it; in page units. */
+const leastAir = 12;
 /** Between a block and what stands left of it, in page units. */
 const rowGap = 150;
 
@@ -125,7 +127,12 @@ export const placementOperations = {
     const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
     const distance = (place: Point) => Math.hypot(place.x - offsetXPos, place.y - offsetYPos);
     const places = across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
-    const free = places.find((place) => !taken.some((component) => areOverlapping(component, { ...place, width, height })));
+    const findClear = (air: number) =>
+      places.find(({ x, y }) => {
+        const clear = { x: x - air, y: y - air, width: width + 2 * air, height: height + 2 * air };
+        return !taken.some((component) => areOverlapping(component, clear));
+      });
+    const free = findClear(qz_main.IDEAMODE ? 0 : leastAir) ?? findClear(0);
     return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
   },
 
