@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { findModel } from '#common/utils/ai.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import { copyText } from '#subjects/sharing/parts.ts';
 import type { AccountTab } from './AccountController.ts';
 
 const commands = ['curl -fsSL https://ollama.com/install.sh | sh', 'ollama pull qwen2.5:7b'];

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_ClipManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { dayText } from '#common/records/dates.ts';
-import { copyText } from '#subjects/sharing/parts.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import type { AccountController } from './AccountController.ts';
 import { section } from './parts.ts';
 

@@ -3,10 +3,10 @@ import { icon } from '#common/icons.ts';
 import { QZ_DerezManager } from '#common/managers.ts';
 import { dayText } from '#common/records/dates.ts';
 import { shared } from '#common/shell.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import type { ConnectedApp } from '#contract/records/ProviderRecord.ts';
-import { copyText } from '#subjects/sharing/parts.ts';
 import type { AccountTab } from './AccountController.ts';
 import { browsers } from './browsers.ts';
 

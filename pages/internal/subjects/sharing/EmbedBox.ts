@@ -2,8 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { checkBox, numberBox } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { formEmbedCode } from './addresses.ts';
-import { copyText, reveal } from './parts.ts';
+import { reveal } from './parts.ts';
 
 /** The code that shows a public project on another site; in an editor, at the page that is open. */
 export class EmbedBox {

@@ -2,8 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { problemText } from '#common/problems.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
-import { notice } from '#common/widgets/notice.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import './sharing.css';
 
 /** One step at a time, and why the last one has failed. */
@@ -69,12 +68,6 @@ export function reveal(element?: Element): void {
     element?.scrollIntoView({ block: 'nearest' });
   });
 }
-
-export const copyText = (text: string, said = 'Copied to clipboard'): Promise<void> =>
-  copyToClipBoard4(text).then(
-    () => notice(said, { icon: 'check' }),
-    () => notice('Could not copy to the clipboard'),
-  );
 
 /** A public link with its switch; a live one shows its address and its tools. */
 export function linkHead(title: string, address: string, offer: string, toggle: (isOn: boolean) => void, tools: unknown): TemplateResult {

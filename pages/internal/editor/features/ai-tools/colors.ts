@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toolButton } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -36,14 +36,10 @@ export const colorList = {
   },
 
   view(colors: readonly string[], panels: ToolPanels): unknown {
-    const copy = async (color: string) => {
-      await copyToClipBoard4(color);
-      display_ActionIndicator(`${color} copied`);
-    };
     const item = (color: string) => html`<li>
       <button class="ai-tool-color" style="--color: ${color}" aria-label="Give ${color} to the selection" @click=${() => applyAIColor(panels.editor, color)}></button>
       <span class="qz-grow">${color}</span>
-      ${toolButton(`Copy ${color}`, 'copy', () => void copy(color))}
+      ${toolButton(`Copy ${color}`, 'copy', () => copyText(color, `${color} copied`))}
       ${toolButton(`Give ${color} to the selection`, 'paint', () => applyAIColor(panels.editor, color))}
     </li>`;
     const again = () => {

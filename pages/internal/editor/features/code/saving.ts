@@ -1,9 +1,8 @@
 import { fetchFile } from '#common/media/picture-address.ts';
 import { shell } from '#common/shell.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { codeTypeOf } from '#contract/code-types.ts';
 import type { CodeFileRecord, CodeMetadata } from '#contract/records/CodeFileRecord.ts';
@@ -57,7 +56,4 @@ export async function openInBrowser({ metadata }: File, code: string): Promise<v
   if (!(await shell.openInSystemBrowser(address))) await alert('Popup blocked! Please allow popups for this site.');
 }
 
-export async function copyCode(_file: File, code: string): Promise<void> {
-  await copyToClipBoard4(code);
-  display_ActionIndicator('Code copied');
-}
+export const copyCode = (_file: File, code: string): Promise<void> => copyText(code, 'Code copied');

@@ -4,10 +4,10 @@ import { icon } from '#common/icons.ts';
 import { isLibraryID, pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { uploadFile } from '#common/remote.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { switchBox, textArea } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { Sheet } from '#contract/main/sheets.ts';
@@ -146,10 +146,7 @@ class DesignPrompt {
     });
     const needsPicture = choice.includeScreenshot && picture && !(codingTools[tool].isHere && cachedScreenshotUrl);
     const said = `Copied for ${codingTools[tool].label}${needsPicture ? '. Attach the picture too' : ''}`;
-    copyToClipBoard4(text).then(
-      () => display_ActionIndicator(said, 4000),
-      () => display_ActionIndicator('The prompt could not be copied'),
-    );
+    void copyText(text, said, 4000);
   }
 
   private draw(dialog: Dialog<void>): unknown {

@@ -1,8 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { type Font, look } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ColorEntry } from './colors.ts';
@@ -29,18 +28,11 @@ export const fontPart = (font: Font): unknown[] => [
 export const textPart = (name: string, text: string, look = ''): TemplateResult =>
   html`<div class="specs-text is-wide ${look}">
     <pre>${text}</pre>
-    <button class="qz-tool is-small" aria-label="Copy ${name}" @click=${() => copy(text)}>${icon('copy')}</button>
+    <button class="qz-tool is-small" aria-label="Copy ${name}" @click=${() => copyText(text)}>${icon('copy')}</button>
   </div>`;
 
 /** A click copies the value. */
 export const fact = (name: string, value: string, width = 'is-wide', lead: unknown = nothing): TemplateResult =>
-  html`<button class="specs-fact ${width}" title="Copy" @click=${() => copy(value)}>
+  html`<button class="specs-fact ${width}" title="Copy" @click=${() => copyText(value)}>
     <span class="qz-quiet qz-clip">${name}</span>${lead}<span class="qz-clip">${value}</span>
   </button>`;
-
-function copy(text: string): Promise<void> {
-  return copyToClipBoard4(text).then(
-    () => display_ActionIndicator('Copied to clipboard'),
-    () => display_ActionIndicator('This could not be copied'),
-  );
-}

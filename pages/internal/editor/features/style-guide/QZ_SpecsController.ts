@@ -2,9 +2,9 @@ import './style-guide.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { getCSSFontFamily, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { panelSection } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -181,11 +181,7 @@ export class QZ_SpecsController {
   }
 }
 
-const copy = (text: string) =>
-  copyToClipBoard4(text).then(
-    () => display_ActionIndicator(`Copied: ${text}`),
-    () => console.error('Copy failed'),
-  );
+const copy = (text: string) => copyText(text, `Copied: ${text}`);
 
 /** A picture of a project file is saved; any other opens in a window. */
 function open(url: string, name: string): void {

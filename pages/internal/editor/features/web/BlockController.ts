@@ -1,8 +1,8 @@
 import './blocks.css';
 import { html } from 'lit';
 import { pictureAddress } from '#common/media/picture-address.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -45,11 +45,7 @@ export class BlockController {
   private async pickImageBYOC(block: QZ_BYOC): Promise<void> {
     const image = await (await this.editor.use('imageController'))?.pickInPanel('Select image to copy its link');
     if (!image) return;
-    const said = await copyToClipBoard4(pictureAddress(image.id)).then(
-      () => 'Copied to clipboard',
-      () => 'The link could not be copied',
-    );
-    display_ActionIndicator(said);
+    await copyText(pictureAddress(image.id));
     if (block.mayStillChange()) await this.openBYOCeditor(block);
   }
 

@@ -1,8 +1,8 @@
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { alignOf, valueIn } from '#contract/powerups/boardtable/document.ts';
 import { gridOf } from '#contract/powerups/boardtable/grids.ts';
@@ -58,13 +58,6 @@ export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promis
 
 export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(markdownOf(read, table), 'Copied as a Markdown table');
-
-async function copyText(text: string, told: string): Promise<void> {
-  await copyToClipBoard4(text).then(
-    () => display_ActionIndicator(told),
-    () => void alert('The clipboard cannot be reached.'),
-  );
-}
 
 export function markdownOf(read: BoardTable, table: Pick<QZ_BoardTable_ID, 'people'>): string {
   const { cols, rows } = read;

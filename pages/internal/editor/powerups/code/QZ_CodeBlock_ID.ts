@@ -1,10 +1,9 @@
 import { html, nothing } from 'lit';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toolButton } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { alert } from '#common/widgets/questions.ts';
 import {
   type CodeDocument,
@@ -150,11 +149,8 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     downloadWithNotice(new Blob([this.latest], { type: 'text/plain' }), name, (name) => `Code downloaded as ${name}`);
   }
 
-  async copyCode(): Promise<void> {
-    await copyToClipBoard4(this.latest).then(
-      () => display_ActionIndicator('Code copied to clipboard!'),
-      () => {},
-    );
+  copyCode(): Promise<void> {
+    return copyText(this.latest, 'Code copied to clipboard!');
   }
 
   get exports(): Record<string, () => void> {

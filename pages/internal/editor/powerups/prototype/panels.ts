@@ -2,7 +2,8 @@ import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { projectShareURL } from '#common/utils/addresses.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { isCopied } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
@@ -67,7 +68,7 @@ function share({ cid, editor }: QZ_PrototypeLite_ID): Promise<unknown> {
   let text = 'Copy';
   const copy = async (dialog: Dialog<void>) => {
     document.querySelector<HTMLInputElement>('.prototype-link')?.select();
-    await copyToClipBoard4(address);
+    if (!(await isCopied(address))) return display_ActionIndicator('The link could not be copied');
     text = 'Copied';
     dialog.redraw();
     setTimeout(() => {

@@ -1,5 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { isCopied } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { aiSource } from '../../base/ai-source.ts';
@@ -33,7 +33,7 @@ export class QZ_WireframeLite_IDQuickSettings extends QZ_DesignFrame_IDQuickSett
     const [frame] = this.components;
     const design = frame?.getModifyDesignData();
     if (!frame || !design) return display_ActionIndicator('Nothing to copy');
-    await copyToClipBoard4(buildPrompt(JSON.stringify(design), frame));
+    if (!(await isCopied(buildPrompt(JSON.stringify(design), frame)))) return display_ActionIndicator('The prompt could not be copied');
     await openDialog({ title: 'AI prompt copied', width: 460, body: () => nextSteps });
   }
 }

@@ -3,12 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { peerColor } from '#common/widgets/avatar.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton as smallButton } from '#common/widgets/controls.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { BoardItem, Mode, Participant } from '#contract/powerups/code-session/record.ts';
@@ -356,7 +356,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const { readonly: isReadonly, engineHere, hasWorkspace, bridgeConnected } = this.context();
     if (engineHere) return html`<div class="code-start"><i class="qz-spinner"></i><p role="status">Your agent starts…</p></div>`;
     if (isReadonly) return html`<div class="code-start"><p>No session has been started here yet.</p></div>`;
-    const copy = smallButton('Copy', 'copy', () => copyToClipBoard4(exampleStart));
+    const copy = smallButton('Copy', 'copy', () => copyText(exampleStart));
     return html`<div class="code-start">
       <h3 class="qz-heading">A coding agent for your team</h3>
       <p>It works in a folder on your computer. Everybody on this board follows along and can ask it for something; you decide what it may do.</p>

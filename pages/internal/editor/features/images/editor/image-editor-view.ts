@@ -1,9 +1,8 @@
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { choice, slider, toolButton } from '#common/widgets/controls.ts';
-import { notice } from '#common/widgets/notice.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { type CropRatio, cropRatios, handlesOf } from './crop-selection.ts';
 import type { QZ_ImageEditor } from './QZ_ImageEditor.ts';
@@ -73,6 +72,5 @@ function selectionFrame(editor: QZ_ImageEditor, box: Box): unknown {
 
 function swatch(colour: string): unknown {
   if (!colour) return nothing;
-  const copy = () => copyToClipBoard4(colour).then(() => notice('Copied to clipboard'));
-  return html`<i class="qz-swatch" style="--color: ${colour}"></i><output aria-label="Colour">${colour}</output>${toolButton('Copy colour', 'copy', copy)}`;
+  return html`<i class="qz-swatch" style="--color: ${colour}"></i><output aria-label="Colour">${colour}</output>${toolButton('Copy colour', 'copy', () => copyText(colour))}`;
 }

@@ -2,9 +2,8 @@ import './rich-text.css';
 import type { JSONContent } from '@tiptap/core';
 import type { DOMOutputSpec } from '@tiptap/pm/model';
 import { shownAddress } from '#common/media/picture-address.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { colorOr } from '#common/utils/colours.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { copyText } from '#common/widgets/copy-text.ts';
 import type { Formats } from '#contract/powerups/rich-text.ts';
 
 /** The element of a node or mark, by its name: in the editor and at rest alike. */
@@ -102,6 +101,6 @@ function build(spec: DOMOutputSpec, children: readonly Node[]): Node {
 /** Stands in a block of code, and is no part of its text. */
 export function copyButton(): HTMLElement {
   const button = Object.assign(document.createElement('button'), { className: 'qz-btn doc-copy', ariaLabel: 'Copy' });
-  button.onclick = () => copyToClipBoard4(button.parentElement?.textContent ?? '').then(() => display_ActionIndicator('Copied code'));
+  button.onclick = () => copyText(button.parentElement?.textContent ?? '', 'Copied code');
   return button;
 }
