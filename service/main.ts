@@ -44,6 +44,8 @@ try {
   // What meets damage would go on meeting it: the next start mends.
   const onDamage = () => process.exit(1);
   const running = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), sockets, pages, report, onDamage });
+  // What fails while nobody waits for it, as on a full disk, does not end the service for everybody.
+  process.on('unhandledRejection', (error) => report(`Something has failed: ${Object(error).stack ?? error}`));
   const end = () => running.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
   answer({ url: running.url, notice: running.service.database.damage });

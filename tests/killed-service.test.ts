@@ -6,6 +6,7 @@ import { killService } from './harness/kill-service.ts';
 import { rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
+import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
 test('however often the service is killed, no write that it has confirmed is missing', async () => {
@@ -67,4 +68,16 @@ test('two people draw on while the service is killed, and both have all of it in
   await expect.poll(() => ada.evaluate(() => qz_main.editorController?.saveProject())).toBe(true);
   const { data = '' } = (await projects.getPageData(user, project.id, project.company, 'first', false, null)) ?? {};
   expect(data.split('type="QZ_Rectangle2"').length - 1).toBe(drawn);
+});
+
+test('what fails in the service while nobody waits for it does not end it for everybody', async () => {
+  const failing = "process.on('SIGUSR2', () => void Promise.reject(new Error('Failed by itself')))";
+  const app = await startApplication({ settings: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(failing)}` } });
+  const url = await app.serviceUrl();
+  await soon(() => fetch(url));
+  const { service } = await processesOf(app.profileFolder);
+  process.kill(service as number, 'SIGUSR2');
+  await expect.poll(() => app.output).toContain('Failed by itself');
+  expect((await fetch(url)).ok).toBe(true);
+  expect((await processesOf(app.profileFolder)).service).toBe(service);
 });

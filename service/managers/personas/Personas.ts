@@ -53,12 +53,17 @@ export class Personas {
     return new PersonaMemory(this.service, data.projectId, cid, data.caller.user.username, isShared);
   }
 
-  async chat(socket: RoomSocket, turn: PersonaTurn): Promise<void> {
-    const { cid, question, userPrompt = question, reqid, memoryConfig, ids } = turn;
-    const [id, answerId] = ids;
+  /** What cannot be kept is not asked. */
+  chat(socket: RoomSocket, turn: PersonaTurn): void {
+    const { cid, question, userPrompt = question, memoryConfig, ids } = turn;
     const memory = this.memoryOf(socket, cid, memoryConfig.sharedMemory === true);
     // Sent again, a question is asked once.
-    if (!memory.ask(id, userPrompt)) return;
+    if (memory.ask(ids[0], userPrompt)) void this.takeTurn(socket, turn, memory);
+  }
+
+  private async takeTurn(socket: RoomSocket, turn: PersonaTurn, memory: PersonaMemory): Promise<void> {
+    const { cid, question, reqid, memoryConfig, ids } = turn;
+    const [id, answerId] = ids;
     const key = `${socket.id} ${cid}`;
     this.running.set(key, reqid);
     const requests = this.service.use(Requests);

@@ -12,7 +12,7 @@ export default {
       const personas = rooms.service.use(Personas);
       const { caller, projectId } = socket.data;
       if (call.calltype !== 'history') caller.project(projectId, 'Editor');
-      if (call.calltype === 'chat') void personas.chat(socket, call.data);
+      if (call.calltype === 'chat') personas.chat(socket, call.data);
       if (call.calltype === 'cancelrequest') personas.cancel(socket, data.cid);
       if (call.calltype === 'history') {
         const { cid, sharedMemory, before } = call.data;

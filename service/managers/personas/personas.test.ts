@@ -8,6 +8,7 @@ import { type ClientEvents, joinString, type ServerEvents } from '#contract/room
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 import { meantBy } from './meant-by.ts';
+import { PersonaMemory } from './PersonaMemory.ts';
 import { takenOf } from './taken-of.ts';
 
 const said = ({ messages }: TestRequest) => messages.map(({ content }) => String(content));
@@ -103,6 +104,17 @@ test('everybody reads along with a shared memory and nobody with one’s own; wh
   expect([await asking.history('p'), await asking.history('p', true)]).toEqual([['Mine?', 'Fine.'], []]);
   await service.restart();
   expect(await (await join(ada)).history('p')).toEqual(['Mine?', 'Fine.']);
+});
+
+test('on a full disk nothing is asked, and the window hears why', async () => {
+  const asking = await join(ada);
+  const write = vi.spyOn(PersonaMemory.prototype, 'ask').mockImplementationOnce(() => {
+    throw Object.assign(new Error('database or disk is full'), { sqliteCodeName: 'SQLITE_FULL' });
+  });
+  onTestFinished(() => write.mockRestore());
+  const turn = { reqid: 'r', sessionid: '', cid: 'p', question: 'Room?', ids: ['a', 'b'], memoryConfig: {}, can: ['answer'] };
+  expect(await asking.call('chat', turn)).toMatchObject({ failed: expect.stringContaining('disk') });
+  expect(model.asked).toEqual([]);
 });
 
 test('who is deleted from the sidebar has left nobody anything that was said', async () => {
