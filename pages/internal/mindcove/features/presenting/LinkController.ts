@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
@@ -76,8 +76,10 @@ export class LinkController {
       return target !== null && getRelativeDirection(outerBox(source), outerBox(target))[side];
     };
     const isOnward = side === 'isRight' || side === 'isBottom';
+    const first = isOnward && this.firstSlide;
     const source = sources.find(leads) ?? (isOnward ? sources[0] : undefined);
-    if (source) this.openLink(source);
+    if (first) this.show(first);
+    else if (source) this.openLink(source);
     else if (!isOnward) this.goBackInHistory();
   }
 
@@ -121,6 +123,16 @@ export class LinkController {
     const { x, y } = editor.viewCenter;
     const distance = (box: Box) => Math.hypot(box.x + box.width / 2 - x, box.y + box.height / 2 - y);
     return this.filterComponentsInViewport().sort((one, other) => distance(outerBox(one)) - distance(outerBox(other)));
+  }
+
+  /** Whoever sees several slides at once begins with the one that no other leads to. */
+  private get firstSlide(): Owner | undefined {
+    const { internalLinks, editor } = this;
+    if (editor.focusComp || this.slide) return undefined;
+    const seen = editor.areaAround(0);
+    const slides = internalLinks.filter((owner) => !isGroup(owner) && owner.SECTION && holds(seen, outerBox(owner)));
+    const targets = new Set(internalLinks.map((owner) => linkOf(owner)?.compid));
+    return slides.length > 1 ? slides.find((slide) => !targets.has(linkIdOf(slide))) : undefined;
   }
 
   private showPage({ pageid = '' }: Action): void {

@@ -70,6 +70,16 @@ test('arrow keys step between linked sections and back, past one that is gone', 
   expect(qz_main.linkController?.goBackInHistory()).toBe(false);
 });
 
+test('who sees all slides begins with the first one', async () => {
+  const { editor, middle } = await open();
+  editor.zoomTo(0.2);
+  editor.centerOn({ x: 2300, y: 200 });
+  await userEvent.keyboard('{Control>}p{/Control}{ArrowRight}');
+  await expect.poll(middle).toBe(300);
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(middle).toBe(2300);
+});
+
 test('a link takes the place of the one before, runs in play mode, and is deleted in one step', async () => {
   deleteCookie('inapphelp_complink');
   const { editor, page, a, note } = await open();
