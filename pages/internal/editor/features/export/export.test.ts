@@ -140,6 +140,17 @@ test('a service that draws gets the selection, and its picture is handed on by i
   expect(callback).toHaveBeenCalledWith(expect.stringContaining(`app/lattico/fileexport/${id}.png`));
 });
 
+test.each([
+  ['wide', [0, 0, 900], 'landscape'],
+  ['high', [0, 0, 5], 'portrait'],
+])('a %s board lies so on paper', async (_shape, box, orientation) => {
+  const { exports } = await open([entry('a')], { a: pageOf(box) });
+  Object.assign(qz_main, { IDEAMODE: true });
+  exports.openExportDialog('pdf');
+  await screen.getByLabelText('Fit to paper').click();
+  expect(exports.paper).toEqual({ size: 'A4', orientation });
+});
+
 test('a download is named after project and page, runs once at a time, and saves no refusal', async () => {
   fakeService({}, { 'a_2x.png?17': 'picture' });
   const { exports, pageOf } = await open([entry('a')]);

@@ -4,6 +4,7 @@ import { icon } from '#common/icons.ts';
 import { counted, sizeText } from '#common/utils/amounts.ts';
 import { checkBox, choice, dropDown, toolButton } from '#common/widgets/controls.ts';
 import { busyLine, progressBar } from '#common/widgets/progress.ts';
+import { contentBox } from '../../canvas/view/canvas.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult, QZ_PageExport } from './ExportState.ts';
 import { formats } from './formats/formats.ts';
@@ -105,7 +106,9 @@ function options(exports: ExportController): unknown {
   return [
     offersComments ? checkBox('Include comments', option(exports, 'includeFeedback')) : nothing,
     checkBox('Include callouts', option(exports, 'includeCallout')),
-    offersPaper ? checkBox('Fit to paper', option(exports, 'restrictSize'), { id: 'qzExportPDFRestrictSize' }) : nothing,
+    offersPaper
+      ? checkBox('Fit to paper', { value: restrictSize, write: (isOn) => fitToPaper(exports, isOn) }, { id: 'qzExportPDFRestrictSize' })
+      : nothing,
     offersPaper && restrictSize
       ? html`<div class="export-paper">
           ${dropDown('Paper size', { value: paper.size, write: (size) => changePaper({ size }) }, paperSizes)}
@@ -113,6 +116,14 @@ function options(exports: ExportController): unknown {
         </div>`
       : nothing,
   ];
+}
+
+/** A board that is wider than high lies across the paper, until somebody says otherwise. */
+function fitToPaper(exports: ExportController, restrictSize: boolean): void {
+  const { paper, isWholeBoard, listedPages } = exports;
+  const [board] = isWholeBoard ? listedPages : [];
+  const { width, height } = board ? contentBox(board) : { width: 0, height: 0 };
+  assign(exports, { restrictSize, paper: width > height ? { ...paper, orientation: 'landscape' } : paper });
 }
 
 function downloadScreen(exports: ExportController, { source, extension, name }: ExportResult, preview: string): unknown {
