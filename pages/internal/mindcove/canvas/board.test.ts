@@ -110,6 +110,15 @@ test('the copy of a section is selected as one, with all that lies in it', async
   expect(data).toHaveLength(8);
 });
 
+test('the tools have room in half a window', async () => {
+  await screen.viewport(440, 600);
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const canvas = editor.canvas.holder.getBoundingClientRect();
+  const tools = [...document.querySelectorAll('#qzBoardToolbar > button')].map((tool) => tool.getBoundingClientRect());
+  expect(tools.length).toBeGreaterThan(6);
+  expect(tools.filter(({ left, right }) => left < canvas.left || right > canvas.right)).toEqual([]);
+});
+
 test('what the menu pastes lies where the menu was opened', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();

@@ -31,7 +31,9 @@ export const pointerOperations = {
       else if (this.isPanning(event)) runGesture(event, this.lifetime, (from) => this.startPanning(from));
     };
     holder.addEventListener('pointerdown', press, options);
-    holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
+    const follow = (event: PointerEvent) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event));
+    // The view may move beneath a pointer that rests.
+    for (const type of ['pointermove', 'pointerover'] as const) holder.addEventListener(type, follow, options);
     holder.addEventListener('click', (event) => this.isViewing && this.viewerClick(event), options);
     // A link in a text would lead the window itself away.
     holder.addEventListener('click', (event) => targetOf(event)?.closest('a[href]') && event.preventDefault(), options);

@@ -35,6 +35,10 @@ test('the outline under the pointer follows the zoom, and goes with its componen
   canvas.send('pointermove', { x: 150, y: 130 });
   canvas.editor.zoomTo(2);
   await expect.poll(() => widthOf('.is-hovered')).toBe(200);
+  // The view moves on beneath the pointer.
+  canvas.send('pointerover', { x: 500, y: 400 });
+  await expect.poll(() => widthOf('.is-hovered')).toBeUndefined();
+  canvas.send('pointerover', { x: 150, y: 130 });
   canvas.editor.editManager.deleteComponent([component]);
   await expect.poll(() => widthOf('.is-hovered')).toBeUndefined();
 });
