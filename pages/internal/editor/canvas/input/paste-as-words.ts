@@ -13,11 +13,12 @@ export function pasteAsWords(event: ClipboardEvent): void {
   event.stopImmediatePropagation();
   void wordsOf(copied).then((lines) => {
     if (lines.length === 0) return display_ActionIndicator('Copied components cannot be pasted here');
-    const words = lines.join(field?.localName === 'input' ? ' ' : '\n');
+    const words = lines.join('\n');
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/plain', words);
     const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true });
-    if (field?.dispatchEvent(paste)) field.ownerDocument.execCommand('insertText', false, words);
+    if (field?.dispatchEvent(paste))
+      field.ownerDocument.execCommand('insertText', false, field.localName === 'input' ? lines.join(' ') : words);
   });
 }
 

@@ -1,5 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping, type Point } from '#common/utils/geometry.ts';
+import { itemsOf } from '#common/utils/pasted-items.ts';
 import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
@@ -46,7 +47,7 @@ const isChart = (item: object | undefined): item is Chart => item !== undefined 
 function piecesOf(lines: readonly string[], room: number): { readonly type: string; readonly [name: string]: unknown }[] {
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
   const areNotes = qz_main.IDEAMODE && lines.length <= most.notes && lines.every(({ length }) => length <= most.letters);
-  if (areNotes) return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(withoutSign(line)) }));
+  if (areNotes) return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(itemsOf(line)[0] ?? line) }));
   const width = Math.min(room, lines.join().length > 60 ? 480 : 240);
   return [{ type: 'QZ_Text', text: lines.map(htmlEncode).join('<br>'), esize: { width, height: 24 } }];
 }
@@ -105,6 +106,3 @@ function within(from: number, length: number, start: number, room: number): numb
 function isAddress(line: string): boolean {
   return /^(https?:\/\/|www\.)\S+$/i.test(line) && URL.canParse(line.replace(/^www/i, 'https://www'));
 }
-
-/** Of a list, where a note of its own says as much. */
-const withoutSign = (line: string) => line.replace(/^(?:[-*•–]|\d{1,2}[.)])\s+/, '');

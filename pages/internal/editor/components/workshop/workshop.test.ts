@@ -60,6 +60,17 @@ test('Tab leads from the question of a poll through its options to a new one', a
   await expect.poll(() => [poll.text, poll.pollDataJson]).toEqual(['Which cake?', '{"options":["Apple","Pear","Plum","Fig"]}']);
 });
 
+test('a list that is pasted into a checklist becomes its items, in one step', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList');
+  const steps = editor.page?.undo.length ?? 0;
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '• Bread\n• Milk');
+  const field = list.element.querySelector('textarea') as Element;
+  field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  for (const item of ['Bread', 'Milk']) await expect.element(page.getByText(item, { exact: true })).toBeVisible();
+  expect(editor.page?.undo).toHaveLength(steps + 1);
+});
+
 test('Enter after the title of a list goes on to its first row', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList');
   editor.editText();

@@ -2,6 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { focusedElement } from '#common/utils/focus.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { takeList } from '#common/utils/pasted-items.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 
 export interface Written {
   readonly label: string;
@@ -122,7 +124,8 @@ function fieldFor(written: Written, { draw, end, goesOn }: Following): TemplateR
       end();
     });
   };
+  const paste = (event: ClipboardEvent) => repeats && takeList(event, (items) => QZ_ChangeManager.edit(items, written.write));
   if (wraps)
     return html`<textarea class="powerup-writing" rows="1" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave}></textarea>`;
-  return html`<input class="powerup-writing" maxlength=${longest} aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
+  return html`<input class="powerup-writing" maxlength=${longest} aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @paste=${paste} @blur=${leave} />`;
 }

@@ -53,6 +53,17 @@ test('a double click enters, each change inside is one undo step that Ctrl+Z the
   expect([kanban.presence.isEntered, editor.hasKeys]).toEqual([false, true]);
 });
 
+test('a list that is pasted where a card is added becomes as many cards, in one step', async () => {
+  const { editor, kanban, inside, titles } = await open();
+  await userEvent.dblClick(kanban.element, { position: { x: 60, y: 30 } });
+  await inside.getByRole('button', { name: 'Add card' }).last().click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '- First\r\n- Second\n\n3. Third\n');
+  focusedElement()?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, composed: true, cancelable: true }));
+  await expect.poll(() => titles()?.[1]).toEqual(['Card c', 'First', 'Second', 'Third']);
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
 test('the pencil that shows over a component leads inside', async () => {
   const { kanban } = await open();
   await userEvent.hover(kanban.element, { position: { x: 60, y: 30 } });

@@ -4,7 +4,9 @@ import { type IconName, icon } from '#common/icons.ts';
 import { webAddress } from '#common/utils/addresses.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { takeList } from '#common/utils/pasted-items.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Widget } from './Widget.ts';
 
 /** A small button of a row. */
@@ -97,6 +99,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
       changing?.end();
     });
   };
+  const paste = (event: ClipboardEvent) => !changing && takeList(event, (items) => QZ_ChangeManager.edit(items, write));
   return html`<textarea
     class="widget-field"
     rows="1"
@@ -106,6 +109,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     placeholder=${label}
     ${ref(begin)}
     @keydown=${press}
+    @paste=${paste}
     @focus=${restShortcuts}
     @blur=${leave}
   ></textarea>`;

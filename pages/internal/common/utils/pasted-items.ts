@@ -1,0 +1,15 @@
+/** Of a list that is pasted: its items, without the signs before them. */
+export const itemsOf = (text: string): string[] =>
+  text
+    .split(/\s*[\r\n]+\s*/)
+    .map((line) => line.trim().replace(/^(?:[-*•–]|\d{1,2}[.)])\s+/, ''))
+    .filter(Boolean);
+
+/** The `paste` of a field that adds one item after the other. A list becomes as many, unless something is written there already. */
+export function takeList(event: ClipboardEvent, add: (items: readonly string[]) => void): void {
+  const field = event.currentTarget as HTMLInputElement | HTMLTextAreaElement;
+  const items = itemsOf(event.clipboardData?.getData('text/plain') ?? '');
+  if (items.length < 2 || field.value.trim()) return;
+  event.preventDefault();
+  add(items);
+}
