@@ -196,3 +196,16 @@ test('offline, what needs the service is gone', async () => {
   main.setOffline(false);
   await expect.element(button('Pages')).toBeVisible();
 });
+
+test('in a narrow window an open panel lies over the canvas, which has the room beside the properties', async () => {
+  const { editor } = await openWindow();
+  const width = () => editor.canvas.holder.clientWidth;
+  await expect.element(button('Hide sidebar')).toBeVisible();
+  await screen.viewport(720, 560);
+  await expect.poll(width).toBeGreaterThan(350);
+  await expect.element(button('Hide sidebar')).toBeVisible();
+  editor.leave();
+  await expect.element(button('Hide sidebar')).not.toBeInTheDocument();
+  await screen.viewport(1280, 800);
+  await expect.poll(width).toBeGreaterThan(800);
+});

@@ -21,6 +21,8 @@ export const windowOperations = {
 
   interfaceResize(): void {
     this.editorController.resizeEditor();
+    // An open panel lies beside the canvas or over it.
+    this.editorController.redraw();
   },
 
   followNetwork(): void {

@@ -7,6 +7,9 @@ import { writeAddress } from './address.ts';
 /** A wider window is none of a phone, in pixels. */
 export const phoneWidth = 560;
 
+/** How wide a window is at most that has no room for the canvas between an open panel, or a conversation too, and the properties; in pixels. */
+const leastBeside = { panel: 800, conversation: 1100 };
+
 /** The panels beside the rail, and the window's address, which names the open page. */
 export const sidePanelOperations = {
   get sidebarShow(): boolean {
@@ -58,9 +61,9 @@ export const sidePanelOperations = {
     return window.innerWidth <= phoneWidth;
   },
 
-  /** The open panel lies over the canvas, and gives way to it: in mini mode, on a phone, and beside a conversation in a narrow window. */
+  /** The open panel lies over the canvas, and gives way to it: in mini mode, and where both would have no room beside each other. */
   get isSideFloating(): boolean {
-    const isNarrow = this.isOnPhone || (this.dockAgent !== null && window.innerWidth <= 1100);
+    const isNarrow = window.innerWidth <= (this.dockAgent === null ? leastBeside.panel : leastBeside.conversation);
     return qz_main.noSidebarMode ? !this.isSidebarPinned : isNarrow;
   },
 
