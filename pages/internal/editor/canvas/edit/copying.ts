@@ -4,6 +4,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
+import { detachSymbol } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
@@ -44,8 +45,12 @@ export const copyingOperations = {
   /** Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. */
   async pasteComponent(inPlace = false, text?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     let copy = await readCopy(text ?? this.copied);
-    if (copy && text && text !== this.copied) copy = await readCopy(await this.takeOver(text));
-    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy, middle)]);
+    let lacking: ReadonlySet<string> | undefined;
+    if (copy && text && text !== this.copied) {
+      copy = await readCopy(await this.takeOver(text));
+      lacking = await this.editor.findLackingSymbols(text);
+    }
+    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy, middle)], undefined, lacking);
     return copy !== null;
   },
 
@@ -63,14 +68,18 @@ export const copyingOperations = {
     if (copy?.SECTION) editor.scrollToComponent(copy);
   },
 
-  /** Adds one copy for each offset to the open page, all as one step, and selects them. With a group name each copy is one item. */
-  addCopies(copy: Copy, offsets: readonly Offset[], groupname?: string): Owner[] {
+  /**
+   * Adds one copy for each offset to the open page, all as one step, and selects them. With a group name each copy is one item. Instances of
+   * symbols that this project lacks become ordinary groups: they could neither be edited nor reset.
+   */
+  addCopies(copy: Copy, offsets: readonly Offset[], groupname?: string, lackingSymbols?: ReadonlySet<string>): Owner[] {
     const { page, editor } = this;
     const items: Owner[] = [];
     if (!page) return items;
     const into = editor.currentGroupEdit ?? '';
     const add = (offset: Offset) => {
       const added = copy.addTo(page, offset, into);
+      for (const group of page.groupManager.groups) if (lackingSymbols?.has(group.symbolid)) detachSymbol(group);
       items.push(...(groupname === undefined || added.length < 2 ? added : [page.groupManager.join(added, into, groupname)]));
     };
     QZ_ChangeManager.edit(offsets, add, { reselect: true });

@@ -61,3 +61,15 @@ test('an instance is reset to its symbol as one step', async () => {
   QZ_ChangeManager.execUndo();
   expect([member().text, editor.page?.undo.length]).toEqual(['mine', 0]);
 });
+
+test.each([
+  { found: async () => [{ id: 's1', data: master }], pasted: 's1', when: 'has its symbol' },
+  { found: async () => [], pasted: '', when: 'lacks it' },
+  { found: () => Promise.reject(), pasted: 's1', when: 'cannot tell' },
+])('an instance that is pasted into a project that $when', async ({ found, pasted }) => {
+  const { editor } = await openTestEditor({ b: '' }, undefined, 'Owner', { loadSymbols: found });
+  const copied = `<latticocopy>${instance}<qzgroup id="g" symbol="true" symbolid="s1"></qzgroup></latticocopy>`;
+  await editor.editManager.pasteComponent(false, copied);
+  const [group] = editor.selectedItems as [QZ_Group];
+  expect([group.symbolid, ...group.components.map(({ symbol }) => symbol)]).toEqual([pasted, pasted]);
+});
