@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright';
@@ -10,7 +10,7 @@ import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
-import { openEditor, pageXML } from './harness/open-project.ts';
+import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -207,6 +207,23 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   expect(read(sheets[0].object)['/Annots'].map(read)).toMatchObject([
     { '/Rect': [40, 510, 160, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
     { '/Rect': [40, 400, 200, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 120, null] },
+  ]);
+});
+
+test('the window prints the open page as a whole, and nothing around it', async () => {
+  const app = await startApplication();
+  const texts = ['First', 'Last'].map((text, index) => component('Text', `t${index}`, [40, 40 + index * 2900, 200, 30], { text }));
+  const { editor } = await openProject(app, texts);
+  await editor.evaluate(() => {
+    const size = { sizeType: 'custom', origWidth: 400, origHeight: 3000, autoResize: false };
+    qz_main.editorController?.editManager.setProjectSize(size);
+  });
+  const file = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(file, Buffer.from(await app.ask(editor, 'printToPdf')));
+  expect(String(run('pdftotext', file, '-')).split(/\s*[\n\f]+/)).toEqual(['First', 'Last', '']);
+  expect((await look(run('pdftoppm', '-png', '-r', '96', file), 0, 0)).slice(0, 2)).toEqual([
+    expect.closeTo(400, -1),
+    expect.closeTo(3000, -1),
   ]);
 });
 

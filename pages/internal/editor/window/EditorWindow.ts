@@ -4,6 +4,7 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
 import { dock } from './dock.ts';
 import { modeBar } from './mode-bars.ts';
+import { followPrinting } from './printing.ts';
 import { propertiesSide } from './properties-side.ts';
 import { roomCovers } from './room-covers.ts';
 import { sideRail } from './side-rail.ts';
@@ -16,6 +17,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     readonly element: HTMLElement,
   ) {
     editor.view = this;
+    followPrinting(editor);
     this.renderNow();
   }
 
