@@ -23,7 +23,7 @@ let release: (() => void) | null = null;
 
 /**
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
- * That begins at the edge of the slack, so nothing jumps with the first movement.
+ * That begins at the edge of the slack, so nothing jumps with the first movement. The signal ends with the press.
  */
 export function runGesture(
   press: PointerEvent,
@@ -31,7 +31,7 @@ export function runGesture(
   start: (from: ScreenPoint) => Gesture,
   click?: () => void,
   isDrag = isBeyondSlack,
-): void {
+): AbortSignal {
   const over = new AbortController();
   const options = { signal: AbortSignal.any([over.signal, lifetime]), capture: true };
   const shield = Object.assign(document.createElement('div'), { className: 'editor-shield' });
@@ -78,6 +78,7 @@ export function runGesture(
   addEventListener('keyup', pressKey, options);
   // What it belongs to has gone.
   lifetime.addEventListener('abort', () => finish('cancel'), { signal: over.signal });
+  return over.signal;
 }
 
 export const isGestureUnderWay = (): boolean => release !== null;

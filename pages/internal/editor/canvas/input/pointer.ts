@@ -84,10 +84,11 @@ export const pointerOperations = {
     const isHeld = !isAdding && this.isSelectionHeld(place, item);
     const isTaken = item && !isAdding && !isHeld && !this.isFrameGround(item, event);
     if (isTaken) this.outlineItems([item]);
-    run(
+    const released = run(
       (from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)),
       () => this.click(event, item),
     );
+    if (isTaken) void this.openPanelAhead(released);
   },
 
   click(event: PointerEvent, item: Owner | null): void {

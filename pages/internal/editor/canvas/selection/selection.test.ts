@@ -30,6 +30,20 @@ test('when the last member of an open group is deleted, the rest of the page can
   expect(document.querySelector('.editor-group-notifier, .is-open-group')).toBeNull();
 });
 
+test('the properties of what is pressed show before the release, and not once that has led elsewhere', async () => {
+  await box(100, 100);
+  await box(300, 100);
+  const left = screen.getByRole('spinbutton', { name: 'X', exact: true });
+  canvas.send('pointerdown', { x: 150, y: 130 }, { buttons: 1 });
+  await expect.element(left).toHaveValue(100);
+  canvas.send('pointerup', { x: 150, y: 130 });
+  canvas.send('pointerdown', { x: 350, y: 130 }, { buttons: 1 });
+  canvas.send('pointerup', { x: 350, y: 130 });
+  canvas.editor.closeAllSettings();
+  for (let frame = 0; frame < 3; frame++) await nextFrame();
+  await expect.element(left).not.toBeInTheDocument();
+});
+
 test('the outline under the pointer follows the zoom, and goes with its component', async () => {
   const component = await box(100, 100);
   canvas.send('pointermove', { x: 150, y: 130 });

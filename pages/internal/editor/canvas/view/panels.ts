@@ -1,5 +1,7 @@
 import { getCookie, setCookie } from '#common/utils/cookies.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
+import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
 import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
 import { QuickToolbar } from '../../components/base/QuickToolbar.ts';
@@ -20,15 +22,26 @@ export const panelOperations = {
   /** Shows the full panel and the quick toolbar for selected components and groups; without any, both close. */
   openSetting(items: readonly Owner[]): void {
     if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();
-    const kind = kindOf(items);
-    const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
+    const toolbar = this.lastQuickSetting;
     // The toolbar first: it measures the canvas, and would have the browser lay out a panel that was just filled.
-    this.lastQuickSetting = items.length > 0 ? fill(this, kind.QuickSettings ?? QuickToolbar, items) : null;
-    this.lastSetting = items.length > 0 && this.opensFullPanel ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
+    this.lastQuickSetting = items.length > 0 ? fill(this, kindOf(items).QuickSettings ?? QuickToolbar, items) : null;
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
+    this.openPanel(items);
+  },
+
+  /** The full panel alone. */
+  openPanel(items: readonly Owner[]): void {
+    const panel = this.lastSetting;
+    this.lastSetting = items.length > 0 && this.opensFullPanel ? fill(this, kindOf(items).Settings ?? PropertiesPanel, items) : null;
     if (panel === this.lastSetting) return;
     panel?.close();
     if (panel?.element !== this.lastSetting?.element) this.redraw();
+  },
+
+  /** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
+  async openPanelAhead(released: AbortSignal): Promise<void> {
+    await afterPaint();
+    if (!released.aborted && !isGestureUnderWay() && this.keepsPanelOpen) this.openPanel(this.selectedItems);
   },
 
   /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */
