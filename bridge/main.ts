@@ -17,6 +17,9 @@ async function listen(): Promise<void> {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.once(signal, end);
 }
 
+// What fails while nobody waits for it, as a word to an agent that has just ended, does not end the work on all boards.
+process.on('unhandledRejection', (error) => console.error(error));
+
 try {
   // The service has an agent work in the cloud.
   if (process.argv.includes('--served')) (await import('./code/serve.ts')).serve(QZ_BRIDGE_CODE ?? '');
