@@ -1,4 +1,4 @@
-import { isRecord } from './plain-data.ts';
+import { plainText, recordsIn } from './plain-data.ts';
 
 /** A diagram as models and agents write it, whatever draws it: only what there is, and what leads where. */
 export interface Diagram {
@@ -63,8 +63,7 @@ export const kindOfDiagram = (diagramType: string): DiagramKind => {
 /** Takes only what can be drawn of a diagram from outside. Rejects one without nodes. */
 export function readDiagram(given: unknown): Diagram {
   const { title, diagramType, nodeDataArray, linkDataArray, serverLayout } = Object(typeof given === 'string' ? JSON.parse(given) : given);
-  const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
-  const nodes = new Map(records(nodeDataArray).flatMap((node) => (isKey(node.key) ? [[String(node.key), node] as const] : [])));
+  const nodes = new Map(recordsIn(nodeDataArray).flatMap((node) => (isKey(node.key) ? [[String(node.key), node] as const] : [])));
   const isInside = (key: string, group: string) => {
     const seen = new Set<string>();
     for (let next: string | undefined = group; next !== undefined && !seen.has(next); next = groupOf(nodes.get(next))) {
@@ -76,10 +75,10 @@ export function readDiagram(given: unknown): Diagram {
   const read = ([key, node]: readonly [string, Record<string, unknown>]): DiagramNode => {
     const group = groupOf(node);
     const lies = group !== undefined && nodes.get(group)?.isGroup === true && !isInside(key, group);
-    const columns = records(node.columns).map(({ name, type }) => ({ name: toText(name), type: toText(type) }));
+    const columns = recordsIn(node.columns).map(({ name, type }) => ({ name: plainText(name), type: plainText(type) }));
     return {
       key,
-      text: toText(node.text),
+      text: plainText(node.text),
       ...(node.isGroup === true && { isGroup: true }),
       ...(lies && { group }),
       ...(serverLayout === true && { place: readPlace(node) }),
@@ -88,15 +87,15 @@ export function readDiagram(given: unknown): Diagram {
   };
   if (nodes.size === 0) throw new TypeError('A diagram needs nodes');
   return {
-    title: toText(title),
-    diagramType: toText(diagramType).toLowerCase() || 'flowchart',
+    title: plainText(title),
+    diagramType: plainText(diagramType).toLowerCase() || 'flowchart',
     ...(serverLayout === true && { serverLayout }),
     nodeDataArray: [...nodes].map(read),
-    linkDataArray: records(linkDataArray)
+    linkDataArray: recordsIn(linkDataArray)
       .map(({ from, to, text, isAnswer }) => ({
         from: String(from),
         to: String(to),
-        text: toText(text),
+        text: plainText(text),
         ...(isAnswer === true && { isAnswer }),
       }))
       .filter(({ from, to }) => nodes.has(from) && nodes.has(to)),
@@ -105,7 +104,7 @@ export function readDiagram(given: unknown): Diagram {
 
 /** A place is written as "x y". */
 function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable<DiagramNode['place']> {
-  const [x = 0, y = 0] = toText(loc)
+  const [x = 0, y = 0] = plainText(loc)
     .split(' ')
     .map((part) => Number.parseFloat(part) || 0);
   const lengths = Object.entries({ width, height }).map(([name, length]) => [name, Math.round(Number(length))] as const);
@@ -114,4 +113,3 @@ function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable
 
 const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');
 const groupOf = (node: Record<string, unknown> | undefined) => (isKey(node?.group) ? String(node?.group) : undefined);
-const toText = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
+import { parsedJSON } from '#contract/plain-data.ts';
 
 /** What a further start of the application hands to the running one. */
 export interface Launch {
@@ -64,27 +65,18 @@ function listenFor(receive: (launch: Launch) => boolean): Server {
     socket.setEncoding('utf8');
     socket.on('data', (part) => {
       text += part;
-      const launch = readLaunch(text);
+      const launch = parsedJSON(text) as Launch | undefined;
       // Without an answer the connection lasts as long as this process.
       if (launch && receive(launch)) socket.end('taken');
     });
     // The other start was stopped before it had said everything.
-    socket.on('end', () => readLaunch(text) ?? socket.destroy());
+    socket.on('end', () => parsedJSON(text) ?? socket.destroy());
     socket.on('error', () => {});
   });
 }
 
 const listen = (server: Server, path: string) =>
   new Promise<void>((resolve, reject) => server.once('error', reject).listen(path, () => resolve()));
-
-/** Undefined until the other start has said everything. */
-function readLaunch(text: string): Launch | undefined {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 function makeFolder(folder: string): void {
   try {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { clamp } from '../clamp.ts';
-import { isRecord } from '../plain-data.ts';
+import { isRecord, recordsIn } from '../plain-data.ts';
 import { fillRows } from '../powerups/simulator/cards.ts';
 import { constants, functions } from '../powerups/simulator/functions.ts';
 import { type ControlName, controls, type View, viewTypes } from '../powerups/simulator/model.ts';
@@ -83,8 +83,6 @@ function strangerIn({ knobs, quantities, results }: SimulationAnswer): string | 
 }
 
 type Stored = Record<string, unknown>;
-
-const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 
 /** The stored model. What the AI does not know of a thing, such as its control, stays with its name. */
 export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {

@@ -1,4 +1,4 @@
-import { isRecord } from '../plain-data.ts';
+import { plainText, recordsIn } from '../plain-data.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import type { Link } from './links.ts';
 import { giveIds } from './planning.ts';
@@ -43,9 +43,9 @@ export function readGraph(value: unknown): KnowledgeGraph {
   const [nodes, edges] = [recordsIn(isNew ? firstNodes() : graph.nodes), recordsIn(isNew ? firstEdges() : graph.edges)];
   giveIds(nodes, 'topic');
   giveIds(edges, 'edge');
-  for (const node of nodes) Object.assign(node, { label: textOf(node.label), weight: weightOf(node.weight) });
-  for (const edge of edges) Object.assign(edge, { from: textOf(edge.from), to: textOf(edge.to), label: textOf(edge.label) });
-  return Object.assign(graph, { nodes, edges, theme: textOf(graph.theme) || 'default' }) as unknown as KnowledgeGraph;
+  for (const node of nodes) Object.assign(node, { label: plainText(node.label), weight: weightOf(node.weight) });
+  for (const edge of edges) Object.assign(edge, { from: plainText(edge.from), to: plainText(edge.to), label: plainText(edge.label) });
+  return Object.assign(graph, { nodes, edges, theme: plainText(graph.theme) || 'default' }) as unknown as KnowledgeGraph;
 }
 
 /** For merging: an empty text counts as the first graph, which two people may change at once. */
@@ -118,5 +118,3 @@ function weightOf(value: unknown): number {
   const weight = Math.round(Number(value ?? 3));
   return Number.isNaN(weight) ? 3 : Math.max(1, Math.min(8, weight));
 }
-const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
-const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);

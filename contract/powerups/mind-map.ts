@@ -1,4 +1,4 @@
-import { isRecord } from '../plain-data.ts';
+import { isRecord, plainText, recordsIn } from '../plain-data.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import { looseLinks } from './links.ts';
 import { giveIds } from './planning.ts';
@@ -91,7 +91,7 @@ export function readMap(value: unknown): MindMap {
     const topic = left.pop() as Record<string, unknown>;
     topics.push(topic);
     const children = recordsIn(topic.children);
-    Object.assign(topic, { topic: textOf(topic.topic), children });
+    Object.assign(topic, { topic: plainText(topic.topic), children });
     left.push(...children.toReversed());
   }
   root.root = true;
@@ -99,7 +99,7 @@ export function readMap(value: unknown): MindMap {
   const [arrows, summaries] = [recordsIn(map.arrows), recordsIn(map.summaries)];
   giveIds(arrows, 'arrow');
   giveIds(summaries, 'summary');
-  for (const each of [...arrows, ...summaries]) each.label = textOf(each.label);
+  for (const each of [...arrows, ...summaries]) each.label = plainText(each.label);
   for (const arrow of arrows) Object.assign(arrow, { delta1: offsetOf(arrow.delta1), delta2: offsetOf(arrow.delta2) });
   const lost = recordsIn(map.lostSummaries).filter(({ id, cover }) => typeof id === 'string' && isRecord(cover));
   Object.assign(map, { nodeData: root, arrows, summaries });
@@ -332,9 +332,7 @@ const newTopic = ({ topic = 'New topic', direction }: New): Topic => ({
 
 /** Ids that no other topic has, whoever makes one at the same moment. */
 function topicFrom({ children = [], ...fields }: TopicSeed): Topic {
-  return { ...fields, id: fields.id || crypto.randomUUID(), topic: textOf(fields.topic), children: children.map(topicFrom) };
+  return { ...fields, id: fields.id || crypto.randomUUID(), topic: plainText(fields.topic), children: children.map(topicFrom) };
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
-const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
 const offsetOf = (value: unknown): Offset => ({ x: Number(Object(value).x) || 0, y: Number(Object(value).y) || 0 });

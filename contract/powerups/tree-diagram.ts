@@ -1,4 +1,4 @@
-import { isRecord } from '../plain-data.ts';
+import { isRecord, recordsIn } from '../plain-data.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import { giveIds } from './planning.ts';
 import { type Branch, deleteBranch, dropBranch, findNodeById, insertBeside, nodesOf } from './tree.ts';
@@ -191,4 +191,3 @@ function withIds({ children = [], ...node }: Seed): Seed {
 const textOr = (value: unknown, otherwise: string) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : otherwise;
 const idOf = ({ id }: Record<string, unknown>) => textOr(id, '');
-const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);

@@ -1,5 +1,5 @@
 import { noteColours } from '../../note-colours.ts';
-import { isRecord } from '../../plain-data.ts';
+import { isRecord, parsedJSON } from '../../plain-data.ts';
 import type { DocumentForm } from '../document.ts';
 import { giveIds, tidyTexts } from '../planning.ts';
 
@@ -239,13 +239,7 @@ function tidyField(field: Record<string, unknown>): void {
 
 /** What is no JSON is read as a new table. */
 export const tableForm: DocumentForm = {
-  read(text) {
-    try {
-      return JSON.parse(text);
-    } catch {
-      return undefined;
-    }
-  },
+  read: parsedJSON,
   write: (document) => JSON.stringify(document),
 };
 

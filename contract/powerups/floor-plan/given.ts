@@ -1,4 +1,4 @@
-import { isRecord } from '../../plain-data.ts';
+import { isRecord, parsedJSON } from '../../plain-data.ts';
 import { type FloorPlan, type Item, type Room, readFloorPlan, UNIT } from './document.ts';
 import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS, MIN_ROOM } from './limits.ts';
 import { stampOf } from './stamps.ts';
@@ -16,7 +16,7 @@ export interface GivenPlan {
 
 /** Reads a text or a value. Nothing for what is no plan. It keeps to the limits of a plan, and no two things in it have one id. */
 export function readGivenPlan(given: unknown): GivenPlan | undefined {
-  const value = typeof given === 'string' ? parsed(given) : given;
+  const value = typeof given === 'string' ? parsedJSON(given) : given;
   if (!isRecord(value) || !['rooms', 'items', 'labels'].some((name) => Array.isArray(value[name]))) return undefined;
   const { title, planType, floorTheme, theme = floorTheme } = value;
   const { rooms, items, labels, assets } = readFloorPlan(structuredClone(value));
@@ -42,14 +42,6 @@ export function readGivenPlan(given: unknown): GivenPlan | undefined {
   }
   const words = (text: unknown) => (typeof text === 'string' ? text.trim() : '');
   return { plan, title: words(title), planType: words(planType), theme: words(theme), notes };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** An AI that has changed a plan may have lost what the user gave to its rooms and furniture: that stays with what is still there. */

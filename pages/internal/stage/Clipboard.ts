@@ -1,4 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
+import { parsedJSON } from '#contract/plain-data.ts';
 import type { Stage } from './Stage.ts';
 
 /** The last copy of each kind of drawing, also where the system has refused to take it. */
@@ -53,7 +54,7 @@ export class Clipboard<Document> {
 
   private get last(): unknown {
     const { clipTag } = this.stage.scene;
-    return readCopies((copied.get(clipTag) ?? '').slice(clipTag.length));
+    return parsedJSON((copied.get(clipTag) ?? '').slice(clipTag.length));
   }
 
   private keep(): string | undefined {
@@ -78,7 +79,7 @@ export class Clipboard<Document> {
     const { scene, view, pointer, work, lifetime } = this.stage;
     const text = data?.getData('text/plain') ?? '';
     const isOwn = text.startsWith(scene.clipTag);
-    const given = isOwn ? readCopies(text.slice(scene.clipTag.length)) : undefined;
+    const given = isOwn ? parsedJSON(text.slice(scene.clipTag.length)) : undefined;
     const isEmpty = text === '' && !data?.files.length;
     // A drawing that takes nothing else has its own last copy, whatever was copied elsewhere since.
     const copies = given ?? (isEmpty || !scene.pasteOther ? this.last : undefined);
@@ -88,13 +89,5 @@ export class Clipboard<Document> {
     if (foreign) void foreign.then((copies) => lifetime.aborted || this.insert(copies, at));
     else this.insert(copies, at);
     return true;
-  }
-}
-
-function readCopies(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }

@@ -1,5 +1,5 @@
 import { type TreeAnswer, tree } from '#contract/ai/tree.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { recordsIn } from '#contract/plain-data.ts';
 import { flavourOf, statusOf } from '#contract/powerups/tree-flavours.ts';
 import { hearParts, type Part, tellParts } from '../parts.ts';
 import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
@@ -104,11 +104,11 @@ function partsOf(key: unknown): readonly Part<Fields>[] {
     {
       name: 'sections',
       say: ({ blocks }) =>
-        blocksIn(blocks)
+        recordsIn(blocks)
           .map(({ name }) => String(name).replaceAll(',', ' '))
           .join(', '),
       hear(node, text) {
-        const before = blocksIn(node.blocks);
+        const before = recordsIn(node.blocks);
         const names = text
           .split(',')
           .map((name) => name.trim())
@@ -127,5 +127,3 @@ function partsOf(key: unknown): readonly Part<Fields>[] {
 }
 
 const isSameText = (one: string | undefined, other: string) => one?.trim().toLowerCase() === other.trim().toLowerCase();
-
-const blocksIn = (blocks: unknown): Fields[] => (Array.isArray(blocks) ? blocks.filter(isRecord) : []);

@@ -1,5 +1,5 @@
 import type { ToldScreen } from '#contract/ai/wireframe.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { cleanDoc, pageOf } from '#contract/powerups/design.ts';
 import { type FloorPlan, type Room, readFloorPlan, roomContents, roomType, stampOf, UNIT } from '#contract/powerups/floor-plan.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
@@ -96,7 +96,7 @@ async function render(asking: Writing, field: string, name: string, told: readon
 
 /** The texts of the design, and what its pictures show. */
 function outlineOf(designData: unknown): string {
-  const { texts, pictures } = partsOf(parsed(designData));
+  const { texts, pictures } = partsOf(parsedJSON(String(designData ?? '')));
   const said = texts.map((text) => `"${text}"`);
   const told = [said.length > 0 && `It says: ${said.join(', ')}.`, pictures.length > 0 && `Its pictures show: ${pictures.join('; ')}.`];
   return told.filter(Boolean).join('\n').slice(0, longestOutline);
@@ -114,12 +114,4 @@ function partsOf(design: unknown): Readonly<Record<'texts' | 'pictures', readonl
   const pieces = piecesIn(design).filter(wordsOf);
   const isPicture = ({ t }: Record<string, unknown>) => t === 'QZ_ImageComp';
   return { texts: pieces.filter((piece) => !isPicture(piece)).map(wordsOf), pictures: pieces.filter(isPicture).map(wordsOf) };
-}
-
-function parsed(text: unknown): unknown {
-  try {
-    return JSON.parse(String(text ?? ''));
-  } catch {
-    return undefined;
-  }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { clamp } from '#contract/clamp.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { mixHex } from '#contract/powerups/design.ts';
 import { id } from '#contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
@@ -225,7 +225,7 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
   const { model, data, signal } = asking;
   if (!before.data) throw new Refusal('This artifact has no content apart from its code. Change the artifact itself.');
   const first: Record<string, unknown> = JSON.parse(before.data);
-  const shared = stateIn(state);
+  const shared: Readonly<Record<string, unknown>> = Object(parsedJSON(state));
   const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
   const request = {
     ...(await instructionsOf('artifact-data')),
@@ -235,14 +235,6 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
   };
   const { answer } = await model.fill(shapeOf(present), { ...request, ...(data.modeltype && { model: data.modeltype }) });
   return { ...before, data: JSON.stringify(answer) };
-}
-
-function stateIn(text: string): Readonly<Record<string, unknown>> {
-  try {
-    return Object(JSON.parse(text));
-  } catch {
-    return {};
-  }
 }
 
 /** What has the form of this value. Every text and list has an end, without which a small model finds none. */

@@ -4,7 +4,7 @@ import { forgetParameter } from '#common/utils/addresses.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { PaintObject } from '#contract/paint-object.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import { compressForAI, compressIds, createIdMappings } from '../model/compact-form.ts';
@@ -78,7 +78,7 @@ export class AIToolsController {
 
   /** Makes components of a screen that was copied from a wireframe, and saves them. `text` is what stands behind `PAINT_TAG`. */
   async pasteWireframeScreen(text: string): Promise<void> {
-    const { paint, sketchy } = readCopy(text);
+    const { paint, sketchy }: Readonly<Record<string, unknown>> = Object(parsedJSON(text));
     const isWhole = ({ container }: PaintObject) => isRecord(container?.bounds) && isRecord(container.styles);
     const paintObjects = Array.isArray(paint) ? (paint as PaintObject[]).filter(isWhole) : [];
     if (paintObjects.length === 0) return display_ActionIndicator('Nothing to paste');
@@ -119,14 +119,6 @@ export class AIToolsController {
       this.lastImported = null;
       if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);
     }, settlingTime);
-  }
-}
-
-function readCopy(text: string): Readonly<Record<string, unknown>> {
-  try {
-    return Object(JSON.parse(text));
-  } catch {
-    return {};
   }
 }
 

@@ -1,4 +1,5 @@
 import { colord } from 'colord';
+import { parsedJSON } from '#contract/plain-data.ts';
 
 /** From a colour as a picture has it to the one that is drawn in its place. */
 export type ColorMap = Readonly<Record<string, string>>;
@@ -35,7 +36,7 @@ export const extractColors = (paints: Paints): string[] => [...new Set(paints.fl
 
 /** The stored map; where it is empty, that in which every colour of the picture stands for itself. */
 export function readColorMap(currentColorsData: string, paints: Paints = []): ColorMap {
-  const stored = Object.entries(parseObject(currentColorsData)).filter(([, color]) => typeof color === 'string');
+  const stored = Object.entries<string>(Object(parsedJSON(currentColorsData))).filter(([, color]) => typeof color === 'string');
   return Object.fromEntries(stored.length > 0 ? stored : extractColors(paints).map((color) => [color, color]));
 }
 
@@ -51,13 +52,5 @@ export function recolour(svg: SVGSVGElement, paints: Paints, replace: (color: st
       const other = replace(color) ?? color;
       element.style.setProperty(property, CSS.supports('color', other) ? other : color);
     }
-  }
-}
-
-function parseObject(json: string): object {
-  try {
-    return Object(JSON.parse(json));
-  } catch {
-    return {};
   }
 }

@@ -1,3 +1,4 @@
+import { parsedJSON } from '#contract/plain-data.ts';
 import { readPlain } from '../values.ts';
 
 /** The value of a `property` element, or nothing when it cannot be understood. */
@@ -27,17 +28,9 @@ function readText(element: Element, type: string): unknown {
   const text = element.textContent;
   if (type === 'object' && text.trim() === '') return {};
   // Earlier versions of this editor wrote "JSON".
-  if (type === 'object' || type === 'json') return parseJSON(text);
-  return element.hasAttribute('escaped') ? parseJSON(`"${text}"`) : readPlain(type, text);
+  if (type === 'object' || type === 'json') return parsedJSON(text);
+  return element.hasAttribute('escaped') ? parsedJSON(`"${text}"`) : readPlain(type, text);
 }
 
 /** Versions differ in their capitals. */
 const typeOf = (element: Element, missing = 'string') => element.getAttribute('type')?.toLowerCase() ?? missing;
-
-function parseJSON(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}

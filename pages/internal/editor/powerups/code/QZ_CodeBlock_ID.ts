@@ -5,6 +5,7 @@ import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { parsedJSON } from '#contract/plain-data.ts';
 import {
   type CodeDocument,
   type CodeLanguage,
@@ -196,7 +197,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   }
 
   override getModifyPrompt(prompt: string): string {
-    const { ext } = readStored(this.language);
+    const { ext }: { ext?: unknown } = Object(parsedJSON(this.language));
     const hint = ext ? ` The current language (file extension) is '${ext}'; keep this language unless the prompt asks to change it.` : '';
     return `Modify this current source code with this prompt: '${prompt}'.${hint} Here is the existing code: '${this.quoted}'. Return the complete modified code.`;
   }
@@ -204,13 +205,5 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
     return `Convert it to ${toCompName} ${own} from this existing source code (extract the meaning and structure from this): '${this.quoted}' `;
-  }
-}
-
-function readStored(language: string): { ext?: unknown } {
-  try {
-    return Object(JSON.parse(language));
-  } catch {
-    return {};
   }
 }
