@@ -5,6 +5,7 @@ import { formatAgo } from '#common/records/dates.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { card } from '#common/widgets/card.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { iconOf } from '#subjects/project-icon.ts';
 import type { AtelionProjectController } from '../AtelionProjectController.ts';
 
@@ -46,12 +47,10 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
   return html`<div draggable="true" @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
 }
 
-/** One that cannot be loaded gives way. */
-export const picture = (address: string): TemplateResult =>
-  html`<img src=${address} alt="" loading="lazy" decoding="async" @error=${({ currentTarget }: Event) => (currentTarget as Element).remove()} />`;
-
 export const pictureOf = (project: QZ_Project): TemplateResult =>
-  project.thumbnailURL ? picture(project.thumbnailURL) : html`<span class="dashboard-no-picture">${icon(iconOf(project), 'large')}</span>`;
+  project.thumbnailURL
+    ? html`${pictureIfAny(project.thumbnailURL)}`
+    : html`<span class="dashboard-no-picture">${icon(iconOf(project), 'large')}</span>`;
 
 function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
   return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { pictureIfAny } from './picture-if-any.ts';
 
 export interface Person {
   name: string;
@@ -9,9 +10,8 @@ export interface Person {
 
 /** The picture of a person, over initials in the person's colour for as long as there is none. */
 export function avatar({ name, id, picture }: Person, size: 'normal' | 'large' = 'normal'): TemplateResult {
-  const dropPicture = ({ currentTarget }: Event) => (currentTarget as Element).remove();
   return html`<span class="qz-avatar ${size === 'large' ? 'is-large' : ''}" role="img" aria-label=${name} data-tooltip style="--peer: ${peerColor(id)}"
-    >${initials(name)}${picture ? html`<img src=${picture} alt="" @error=${dropPicture} />` : nothing}</span
+    >${initials(name)}${pictureIfAny(picture, { isEager: true })}</span
   >`;
 }
 

@@ -1,4 +1,3 @@
-import { keyed } from 'lit/directives/keyed.js';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
@@ -6,6 +5,5 @@ import type { QZ_Main } from '../QZ_Main.ts';
 export function ownAvatar({ photoTime }: QZ_Main): unknown {
   const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
   const name = `${firstName} ${lastName}`.trim() || username;
-  // An avatar without a photo has dropped its picture for good.
-  return keyed(photoTime, avatar({ name, id: username, picture: photoTime ? `${profileImage}&timestamp=${photoTime}` : profileImage }));
+  return avatar({ name, id: username, picture: photoTime ? `${profileImage}&timestamp=${photoTime}` : profileImage });
 }

@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import type { PackRecord } from '#contract/records/SavedComponentRecord.ts';
 
 const builtIn: Record<string, IconName> = { featured: 'category', qzofflinesketchcomps: 'scribble', qzofflineform: 'forms' };
@@ -8,6 +9,5 @@ const builtIn: Record<string, IconName> = { featured: 'category', qzofflinesketc
 export function packIcon({ id, name, icon: address, custompack }: Pick<PackRecord, 'id' | 'name'> & Partial<PackRecord>): unknown {
   if (!custompack) return icon(builtIn[id] ?? 'components');
   const initials = Array.from(name.matchAll(/(?:^|\s)(\S)/gu), ([, letter]) => letter).slice(0, 2);
-  const fallBack = ({ currentTarget }: Event) => (currentTarget as HTMLElement).toggleAttribute('hidden', true);
-  return html`<span class="pack-icon" aria-hidden="true">${initials}${address ? html`<img src=${address} alt="" @error=${fallBack} />` : ''}</span>`;
+  return html`<span class="pack-icon" aria-hidden="true">${initials}${pictureIfAny(address)}</span>`;
 }

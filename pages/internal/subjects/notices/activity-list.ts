@@ -5,6 +5,7 @@ import { formatAgo } from '#common/records/dates.ts';
 import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
 import { rows } from '#common/templates.ts';
 import { avatar } from '#common/widgets/avatar.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { ActivityFeed } from './ActivityFeed.ts';
 import { getOperationName, operationSeparator } from './activity.ts';
@@ -36,9 +37,8 @@ function row(activity: QZ_Activity, entries: Entries): TemplateResult {
   const name = creatorName || creator;
   const place = entries.placeOf?.(activity);
   const subject = entries.nameOf?.(activity) ?? label.split(operationSeparator).filter(Boolean).join(', ');
-  const drop = ({ currentTarget }: Event) => (currentTarget as Element).remove();
   // A picture from elsewhere would tell its host who reads the feed.
-  const thumbnail = thumb?.startsWith(QZ_Global.serverURL()) ? html`<img src=${thumb} alt="" loading="lazy" @error=${drop} />` : nothing;
+  const thumbnail = thumb?.startsWith(QZ_Global.serverURL()) ? pictureIfAny(thumb) : nothing;
   const content = html`${avatar({ name, id: creator })}
     <span class="qz-grow">
       <b>${name}</b> ${getOperationName(activity)} <b>${subject}</b>

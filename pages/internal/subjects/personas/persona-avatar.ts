@@ -1,3 +1,4 @@
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import './personas.css';
 import { html, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
@@ -12,9 +13,8 @@ interface Face {
 /** The picture of a persona, over its initial for as long as there is none. */
 export function personaAvatar({ characterName, profileImageUrl, titleIcon }: Face, size = 36): TemplateResult {
   const picture = profileImageUrl || titleIcon;
-  const drop = ({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: true });
   const look = styleMap({ width: `${size}px`, height: `${size}px`, fontSize: `${Math.round(size * 0.45)}px` });
   return html`<span class="persona-avatar" style=${look}
-    >${([...characterName.trim()][0] ?? 'A').toUpperCase()}${picture ? html`<img src=${iconAddress(picture)} alt="" draggable="false" @error=${drop} />` : ''}</span
+    >${([...characterName.trim()][0] ?? 'A').toUpperCase()}${pictureIfAny(picture && iconAddress(picture), { isEager: true })}</span
   >`;
 }

@@ -1,5 +1,4 @@
 import { html, render } from 'lit';
-import { keyed } from 'lit/directives/keyed.js';
 import { avatarURL } from '#common/records/people.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 
@@ -23,7 +22,7 @@ export class Toast {
     };
     document.body.append(this.element);
     const name = qz_main.rtc?.memberCollection.data.find(({ userid }) => userid === creator)?.uname ?? senderName;
-    const face = keyed(creator, avatar({ id: creator, name, picture: avatarURL(creator, 24) }));
+    const face = avatar({ id: creator, name, picture: avatarURL(creator, 24) });
     render(
       html`<button @click=${click}>${face}<b class="qz-clip">${senderName}</b><span class="message-text">${body}</span></button>`,
       this.element,

@@ -10,6 +10,7 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { busyLine, progressBar, skeleton } from '#common/widgets/progress.ts';
 import { withoutEnding } from '#contract/records/ImageRecord.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
@@ -224,9 +225,7 @@ export const viewOperations = {
 
 /** A video shows a frame of itself, if it has one, beneath the sign of its kind. */
 function face(image: QZ_Image): unknown {
-  const hide = ({ currentTarget }: Event) => (currentTarget as HTMLElement).toggleAttribute('hidden', true);
-  const picture = (id: string) =>
-    html`<img loading="lazy" decoding="async" draggable="false" alt="" src=${thumbnailAddress(id)} @error=${hide} />`;
+  const picture = (id: string) => pictureIfAny(thumbnailAddress(id));
   if (isPicture(image)) return picture(image.id);
   const sign = html`<span class="images-sign">${icon(mediaOf(image.type)?.icon ?? 'file', 'large')}</span>`;
   return [image.type === 'video' ? picture(withoutEnding(image.id)) : nothing, sign];

@@ -1,6 +1,5 @@
 import './meetings.css';
 import { html, nothing } from 'lit';
-import { keyed } from 'lit/directives/keyed.js';
 import { avatarURL } from '#common/records/people.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { avatar } from '#common/widgets/avatar.ts';
@@ -123,7 +122,7 @@ export class VideoChatController extends withOperations(CallState, callOperation
 
   private call(): unknown {
     const { startuser = '', startuseremail = '', presentmode, meetingMembers = [], membercount = meetingMembers.length } = this.meeting;
-    return html`${keyed(startuseremail, avatar({ id: startuseremail, name: startuser || 'Someone', picture: avatarURL(startuseremail, 28) }, 'large'))}
+    return html`${avatar({ id: startuseremail, name: startuser || 'Someone', picture: avatarURL(startuseremail, 28) }, 'large')}
       <div role="alert">
         <b class="qz-clip">${meetingTitle(startuser, presentmode)}</b>
         ${membercount > 0 ? html`<span class="qz-quiet">${membercount} ${membercount === 1 ? 'person' : 'people'} in it</span>` : nothing}

@@ -1,6 +1,6 @@
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import './store.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { card } from '#common/widgets/card.ts';
@@ -13,9 +13,7 @@ export const isAdded = ({ packId }: QZ_StoreTemplate): boolean => qz_main.compon
 
 /** An icon shows where a picture is missing. */
 export function pictureOf({ itemType }: QZ_StoreTemplate, address: string): TemplateResult {
-  const hide = ({ currentTarget }: Event) => (currentTarget as HTMLElement).toggleAttribute('hidden', true);
-  const picture = html`<img src=${address} alt="" loading="lazy" decoding="async" draggable="false" @error=${hide} />`;
-  return html`${address ? keyed(address, picture) : nothing}<span class="store-stand-in">${icon(itemType === 'uipack' ? 'components' : 'template', 'large')}</span>`;
+  return html`${pictureIfAny(address)}<span class="store-stand-in">${icon(itemType === 'uipack' ? 'components' : 'template', 'large')}</span>`;
 }
 
 export function storeCard(item: QZ_StoreTemplate, open: (item: QZ_StoreTemplate) => unknown): TemplateResult {

@@ -1,3 +1,4 @@
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import './item-parts.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
@@ -31,9 +32,8 @@ export function assigneeAvatar(assignee: Assignee, members: readonly Member[]): 
   const name = assignee.name?.trim() ?? '';
   const initials = name.split(/\s+/, 2).map(([first = '?']) => first.toUpperCase());
   const picture = findMemberByEmail(members, keyOf(assignee))?.profileImage;
-  const hide = ({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: true });
   return html`<span class="qz-avatar" role="img" aria-label=${name || keyOf(assignee)} title=${name} style="--peer: ${peerColor(keyOf(assignee) || name)}"
-    >${initials}${picture ? keyed(picture, html`<img src=${picture} alt="" draggable="false" @error=${hide} />`) : nothing}</span
+    >${initials}${pictureIfAny(picture, { isEager: true })}</span
   >`;
 }
 

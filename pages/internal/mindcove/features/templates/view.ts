@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { keyed } from 'lit/directives/keyed.js';
 import { ref } from 'lit/directives/ref.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -7,6 +6,7 @@ import { rows } from '#common/templates.ts';
 import { card } from '#common/widgets/card.ts';
 import { choice, searchField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { tabs } from '#common/widgets/tabs.ts';
 import { boardCategories } from '#contract/store.ts';
 import { categoryName } from '#subjects/workspaces/create/starts.ts';
@@ -85,9 +85,7 @@ const detailOf = ({ listing }: DesignStoreController, { author, isOwn, type, tem
 
 /** A sign shows where the picture cannot be had. */
 function picture(address: string): TemplateResult {
-  const hide = ({ currentTarget }: Event) => (currentTarget as HTMLElement).toggleAttribute('hidden', true);
-  const image = html`<img src=${address} alt="" loading="lazy" decoding="async" draggable="false" @error=${hide} />`;
-  return html`${address ? keyed(address, image) : nothing}<span class="board-template-sign">${icon('template', 'large')}</span>`;
+  return html`${pictureIfAny(address)}<span class="board-template-sign">${icon('template', 'large')}</span>`;
 }
 
 function status({ listing }: DesignStoreController): unknown {

@@ -6,6 +6,7 @@ import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { takeList } from '#common/utils/pasted-items.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Widget } from './Widget.ts';
 
@@ -156,6 +157,5 @@ export const stateBadge = ({ startPoll, pollEnded }: { startPoll: boolean; pollE
 
 /** A picture over an initial, which shows where there is none. */
 export function face(name: string, picture = ''): TemplateResult {
-  const hide = ({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: true });
-  return html`<span class="widget-face" title=${name || nothing}>${[...name][0]?.toUpperCase()}${picture && html`<img src=${picture} alt="" draggable="false" @error=${hide} />`}</span>`;
+  return html`<span class="widget-face" title=${name || nothing}>${[...name][0]?.toUpperCase()}${pictureIfAny(picture, { isEager: true })}</span>`;
 }
