@@ -62,6 +62,14 @@ test('letters name the lanes of a swimlane one after the other, and are tools on
   await expect.poll(() => editor.compMode).toBe('QZ_Note2');
 });
 
+test('a word that is longer than a shape may be wide is broken', async () => {
+  const { editor } = await openTestBoard();
+  await editor.invokeComponent('QZ_Rhombus', 'new', 5000, 5000);
+  await userEvent.keyboard(`${'Donaudampfschifffahrt'.repeat(4)}{Escape}`);
+  const words = editor.getSelectedComponents()[0]?.element.querySelector('[data-words]') as HTMLElement;
+  expect(words.scrollWidth).toBe(words.clientWidth);
+});
+
 test('a shape that is stored without a size grows too', async () => {
   const { editor } = await openTestBoard();
   const shape = await editor.invokeComponent('QZ_Rhombus', 'new', 5000, 5000, { values: { text: 'Paid?' } });

@@ -24,8 +24,12 @@ export const wordsOf = ({ element }: QZ_Component): HTMLElement => element.query
 export const lookOf = (component: QZ_Component, shown = aspects): StyleInfo[] =>
   shown.map(({ key, css }) => (Reflect.get(component, key) === undefined ? {} : css(component as never)));
 
+/** A shape that grows around its words breaks those that would make it wider still, such as an address. */
+export const widest = 400;
+
 function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
-  return html`<div dir="auto" data-words style=${look(wholeBox, ...lookOf(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
+  const breaking = component.growsAroundText && component.width >= widest ? { overflowWrap: 'break-word' } : {};
+  return html`<div dir="auto" data-words style=${look(wholeBox, breaking, ...lookOf(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

@@ -1,7 +1,7 @@
 import { keepingCorner } from '../../model/fit.ts';
 import { longestSide } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { wordsOf } from './box.ts';
+import { widest, wordsOf } from './box.ts';
 
 /** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
 export function fittingSize(component: QZ_Component): number {
@@ -70,9 +70,6 @@ export function wrapAtEdge(component: QZ_Component & { readonly wordsWidth?: num
 
 /** How much of a shape its words may fill, so that they keep clear of the line around them. */
 const filled = { whole: 0.9, height: 0.9, picture: 0.55 };
-
-/** Words that are longer, such as an address, are broken. */
-const widest = 400;
 
 /** Each step of a shape that grows around its words. */
 const step = 1.05;

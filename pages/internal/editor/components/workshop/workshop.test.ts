@@ -71,6 +71,19 @@ test('a list that is pasted into a checklist becomes its items, in one step', as
   expect(editor.page?.undo).toHaveLength(steps + 1);
 });
 
+test('what lies beneath a list makes room for its rows, and one undo takes back both', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList', { x: 0 });
+  const [beneath] = (await select('Rectangle2', { x: 0, y: list.y + list.height + 10 })) as [QZ_Component];
+  const [top, height] = [beneath.y, list.height];
+  const field = list.element.querySelector('textarea') as HTMLTextAreaElement;
+  field.focus();
+  await userEvent.keyboard('Bread{Enter}Milk{Enter}');
+  await expect.poll(() => list.height).toBeGreaterThan(height + 30);
+  expect(beneath.y).toBeGreaterThanOrEqual(list.y + list.height);
+  for (const _ of ['Milk', 'Bread']) execUndo();
+  expect(beneath.y).toBe(top);
+});
+
 test('Enter after the title of a list goes on to its first row', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList');
   editor.editText();

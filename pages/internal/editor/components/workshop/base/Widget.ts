@@ -6,13 +6,16 @@ import { getContrastColor } from '#common/utils/colours.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { outerBox } from '#editor/model/box-around.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { followers } from '#editor/model/render-queue.ts';
 import { services } from '#editor/model/services.ts';
+import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { lookOf } from '../../base/box.ts';
 import { border, corners, customLook, fill, font, inkOnPaper, look, QZ_Component, withProperties } from '../../base/kind.ts';
 import { performAct } from '../../base/taking-part.ts';
+import { followGrowth } from '../../sections/make-room.ts';
 import { defaultAccent, getAccentColors } from './accent.ts';
 
 const card = {
@@ -108,7 +111,10 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
-    if ([...changed].some((name) => !/^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) this.calculateAutoHeight();
+    if ([...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
+    // Whoever draws it narrower sees what it covers.
+    if (changed.has('esize')) this.calculateAutoHeight();
+    else this.growWithContent();
   }
 
   override enter(layer: HTMLElement): void {
@@ -138,8 +144,14 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   edit(change: () => void): void {
     QZ_ChangeManager.edit([this], () => {
       change();
-      this.calculateAutoHeight();
+      this.growWithContent();
     });
+  }
+
+  /** What lies beneath makes room, and the frame around it grows. */
+  private growWithContent(): void {
+    const before = outerBox(this);
+    if (this.calculateAutoHeight() && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
   }
 
   /** Records how what was just done is taken back. By then the page may have been fetched anew, with another object for this widget. */
