@@ -26,3 +26,6 @@ export function selectionAt(element: Node): Selection | null {
   const root = element.getRootNode() as ShadowRoot & { getSelection?(): Selection | null };
   return root.getSelection ? root.getSelection() : getSelection();
 }
+
+/** For `ref`: it takes the focus once it is there. */
+export const focusWhenShown = (element?: Element): void => queueMicrotask(() => (element as HTMLElement | undefined)?.focus());

@@ -1,5 +1,5 @@
 // All that a panel or form edits properties with.
-export { checkBox, choice, dropDown, type Options, switchBox, toggleButton, toolButton } from './fields/choices.ts';
+export { checkBox, choice, dropDown, type Options, smallButton, switchBox, toggleButton, toolButton } from './fields/choices.ts';
 export { colorBox, colorButton, gradientBox, swatches } from './fields/color-box.ts';
 export { numberBox } from './fields/number-box.ts';
 export type { ColorProperty, Placing, Property } from './fields/property.ts';

@@ -104,6 +104,10 @@ export function choice<Value extends string>(
 export const toolButton = (label: string, name: IconName, press: (event: MouseEvent) => void): TemplateResult =>
   html`<button type="button" class="qz-tool" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
+/** One that is as high as a line of text. */
+export const smallButton = (label: string, name: IconName, press: (event: MouseEvent) => unknown): TemplateResult =>
+  html`<button type="button" class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
+
 /** A button that stays pressed: bold, snap to grid. */
 export function toggleButton(
   label: string,

@@ -1,7 +1,7 @@
-import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
+import { nothing } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { smallButton } from '#common/widgets/controls.ts';
 import { closePopover, closePopovers, openPopover } from '#common/widgets/popover.ts';
 import { type ArtworkKind, isShapeCaption } from '#contract/artwork.ts';
 import { runGesture } from '#stage/run-gesture.ts';
@@ -57,13 +57,11 @@ export class ArtworkController {
   }
 
   panelTools(kind: ArtworkKind): unknown {
-    const button = (label: string, name: IconName, press: (event: Event) => unknown) =>
-      html`<button class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
     const chooseGlyph = ({ currentTarget }: Event) =>
       openIconPicker(currentTarget as HTMLElement, { value: '', write: (classes) => this.addFontIcon(classes) });
     return [
-      kind === 'icons' ? button('Add a font icon', 'typography', chooseGlyph) : nothing,
-      button('Open or close all groups', 'fold', () => this.panel(kind).grid.toggleGroups()),
+      kind === 'icons' ? smallButton('Add a font icon', 'typography', chooseGlyph) : nothing,
+      smallButton('Open or close all groups', 'fold', () => this.panel(kind).grid.toggleGroups()),
     ];
   }
 

@@ -3,6 +3,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { focusWhenShown } from '#common/utils/focus.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
@@ -68,7 +69,7 @@ export const composerOperations = {
       .value=${draft.message}
       @input=${type}
       @keydown=${useKey}
-      ${ref(leave && takeFocus)}
+      ${ref(leave && focusWhenShown)}
     ></textarea>`;
   },
 } satisfies ThisType<CommentController>;
@@ -81,8 +82,6 @@ function nameBox(): unknown {
     <input aria-label="Your name" placeholder="Your name" maxlength="60" .value=${user.firstName ?? ''} @input=${type} @keydown=${(event: Event) => event.stopPropagation()} />
   </label>`;
 }
-
-const takeFocus = (box?: Element) => queueMicrotask(() => (box as HTMLElement | undefined)?.focus());
 
 const tag = (picture: unknown, text: string, remove: () => void) =>
   html`<span class="comment-tag">

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
-import { checkBox, dropDown } from '#common/widgets/controls.ts';
+import { checkBox, dropDown, smallButton } from '#common/widgets/controls.ts';
 import { type Items, itemsOf } from '../../components/base/items.ts';
 import { getRefactoredText } from '../../components/base/layers.ts';
 import { row } from '../../components/base/rows.ts';
@@ -8,7 +8,7 @@ import { actionsOf, createMigrateAction, eventIds } from '../../model/interactio
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { InteractController } from './InteractController.ts';
-import { eventListing, smallButton } from './listing.ts';
+import { eventListing } from './listing.ts';
 
 type List = QZ_Component & Items;
 

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
-import { dropDown, numberBox } from '#common/widgets/controls.ts';
+import { dropDown, numberBox, smallButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { row } from '../../components/base/rows.ts';
 import {
@@ -34,9 +34,6 @@ export function eventListing(interact: InteractController, source: Source): Temp
     </div>`;
   });
 }
-
-export const smallButton = (label: string, name: IconName, press: () => unknown): TemplateResult =>
-  html`<button class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
 function menuButton(label: string, name: IconName, items: MenuItem[]): TemplateResult {
   const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);

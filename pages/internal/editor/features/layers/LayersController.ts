@@ -1,6 +1,7 @@
+import { smallButton } from '#common/widgets/controls.ts';
 import './layers.css';
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
+import { icon } from '#common/icons.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { searchField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -60,12 +61,12 @@ export class LayersController implements Follower {
   }
 
   panelTools(): unknown {
-    const button = (label: string, name: IconName, run: (event: Event) => void) =>
-      html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
     return [
-      qz_main.IDEAMODE ? button('Special filters', 'filter', (event) => this.showFilters(event)) : nothing,
-      this.canEdit ? button('Show all', 'eye', () => this.showAllLayers()) : nothing,
-      button(this.isFolded ? 'Open all groups' : 'Close all groups', this.isFolded ? 'chevrons-down' : 'chevrons-up', () => this.fold()),
+      qz_main.IDEAMODE ? smallButton('Special filters', 'filter', (event) => this.showFilters(event)) : nothing,
+      this.canEdit ? smallButton('Show all', 'eye', () => this.showAllLayers()) : nothing,
+      smallButton(this.isFolded ? 'Open all groups' : 'Close all groups', this.isFolded ? 'chevrons-down' : 'chevrons-up', () =>
+        this.fold(),
+      ),
     ];
   }
 

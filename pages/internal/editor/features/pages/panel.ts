@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
-import { searchField, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { searchField, smallButton, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
 
@@ -8,11 +8,9 @@ import type { PageController } from './PageController.ts';
 export const panelOperations = {
   panelTools(): unknown {
     const thumbnails = { value: this.displayPageThumbnail, write: () => this.toggleThumbnail() };
-    const button = (label: string, name: IconName, run: () => Promise<void>) =>
-      html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
     const adding = [
-      button('Add folder', 'folder', () => this.openAddFolderDialog({ names: true })),
-      button('Add page', 'plus', () => this.openAddPageDialog({ names: true })),
+      smallButton('Add folder', 'folder', () => this.openAddFolderDialog({ names: true })),
+      smallButton('Add page', 'plus', () => this.openAddPageDialog({ names: true })),
     ];
     return [qz_main.FILEMODE ? nothing : toggleButton('Page pictures', thumbnails, 'photo'), this.canChangePages ? adding : nothing];
   },

@@ -3,6 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import { isPromptTooLong, requireAI } from '#common/utils/ai.ts';
+import { focusWhenShown } from '#common/utils/focus.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { dropDown, toolButton } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -31,9 +32,6 @@ export class Drawing {
   private readonly jobs = new Map<string, AbortController>();
   private models: readonly string[] | undefined;
   private model = '';
-
-  /** Once it is there. */
-  private readonly focusNew = (field?: Element) => queueMicrotask(() => (field as HTMLElement | undefined)?.focus());
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}
 
@@ -79,7 +77,7 @@ export class Drawing {
     return html`<aside class="storyboard-drawing" role="group" aria-label="Generate a picture">
       <div class="qz-line"><h3 class="qz-heading qz-grow">Generate with AI</h3>${toolButton('Close', 'x', () => this.close())}</div>
       <textarea class="qz-field qz-scroll" aria-label="Prompt" rows="5" .value=${this.prompts.get(id) ?? ''} ?disabled=${job !== undefined}
-        ${ref(this.focusNew)} @input=${write} @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
+        ${ref(focusWhenShown)} @input=${write} @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
       ${job ? waiting : asking}
     </aside>`;
   }

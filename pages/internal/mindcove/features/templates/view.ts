@@ -3,6 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { rows } from '#common/templates.ts';
+import { focusWhenShown } from '#common/utils/focus.ts';
 import { card } from '#common/widgets/card.ts';
 import { choice, searchField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -97,7 +98,7 @@ function status({ listing }: DesignStoreController): unknown {
 }
 
 function stage(store: DesignStoreController, item: BoardTemplate): TemplateResult {
-  return html`<section class="board-template-preview" aria-label="Preview" tabindex="-1" ${ref(takeFocus)}>
+  return html`<section class="board-template-preview" aria-label="Preview" tabindex="-1" ${ref(focusWhenShown)}>
     <div class="qz-card-picture" @pointerdown=${(event: PointerEvent) => store.drag(event, item)}>${picture(item.imageURL)}</div>
     <div>
       <h3 class="qz-heading">${item.name}</h3>
@@ -106,9 +107,6 @@ function stage(store: DesignStoreController, item: BoardTemplate): TemplateResul
     </div>
   </section>`;
 }
-
-/** The tile that had it is out of reach now. */
-const takeFocus = (element?: Element) => queueMicrotask(() => (element as HTMLElement | undefined)?.focus());
 
 function previewFooter(store: DesignStoreController, item: BoardTemplate): TemplateResult {
   const { items, tab, searchText, category } = store.listing;

@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
 import { thumbnailAddress } from '#common/media/picture-address.ts';
-import { toggleButton } from '#common/widgets/controls.ts';
+import { smallButton, toggleButton } from '#common/widgets/controls.ts';
 import type { NodeData } from '#contract/managers/QZ_SiteMapManager.ts';
 import { glyph } from '#editor/components/base/glyph.ts';
 import { pagePicture } from '#editor/window/page-picture.ts';
@@ -46,6 +45,3 @@ export function nodeFiles({ data, change }: ShownNode, hasPicture: boolean, add:
     <ul id="qzNodeFiles" aria-label="Files">${files.map(row)}</ul>
   </div>`;
 }
-
-const smallButton = (label: string, name: IconName, press: (event: Event) => unknown) =>
-  html`<button class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
