@@ -1,4 +1,5 @@
 import { measureElements } from '#common/measure-elements.ts';
+import { dataAddress } from '#common/media/data-file.ts';
 import type { ClippedPage } from '#contract/clips.ts';
 import type { PaintedStyles, PaintObject } from '#contract/paint-object.ts';
 
@@ -107,15 +108,6 @@ async function withPictures(objects: readonly PaintObject[]): Promise<PaintObjec
 
 /** It travels as markup, as the drawings within a page do. */
 const isVector = ({ type }: Blob) => type.includes('svg');
-
-function dataAddress(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-}
 
 /** What can be read of the page: its main part, without what only works on a site. */
 function readableMarkup(): string {

@@ -46,7 +46,7 @@ export class BrandKits {
   }
 
   list(caller: Caller, projectId: string): BrandAnswers['list'] {
-    const company = this.companyFor(caller, projectId);
+    const company = this.service.use(Packs).teamIn(caller.user, projectId);
     const rows = this.service.database.all<Row>(`SELECT ${columns} FROM brandKits WHERE company = ? ORDER BY folded(name), rowid`, company);
     return { kits: rows.map((row) => this.describe(caller.user, row)), canManage: this.mayManage(caller.user, company) };
   }
@@ -142,14 +142,10 @@ export class BrandKits {
 
   /** Whose the kit is, or is to be. */
   private companyToChange(caller: Caller, id: string, projectId = ''): string {
-    const company = id ? this.rowFor(caller.user, id)?.company : this.companyFor(caller, projectId);
+    const company = id ? this.rowFor(caller.user, id)?.company : this.service.use(Packs).teamIn(caller.user, projectId);
     if (!company) throw new Refusal('This brand kit is no longer there.', 404);
     if (!this.mayManage(caller.user, company)) throw new Refusal('You may not change the brand kits of this team.', 403);
     return company;
-  }
-
-  private companyFor({ user, service }: Caller, projectId: string): string {
-    return service.use(Packs).teamAt(user, service.projects.find(user, projectId)?.company);
   }
 
   private mayManage({ username }: UserRow, company: string): boolean {

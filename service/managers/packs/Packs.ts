@@ -64,6 +64,11 @@ export class Packs {
     return company !== undefined && this.isInTeam(user, company) ? company : user.company;
   }
 
+  /** Whose it is what the user makes in this project. */
+  teamIn(user: UserRow, projectId: string): string {
+    return this.teamAt(user, this.service.projects.find(user, projectId)?.company);
+  }
+
   /** The user names of all who are. */
   teamOf(company: string): string[] {
     const sql = `

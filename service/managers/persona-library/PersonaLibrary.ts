@@ -80,7 +80,7 @@ export class PersonaLibrary {
       usageCount: 0,
       matchKeywords: '',
       creator: user.username,
-      company: this.companyFor(caller, projectId),
+      company: this.service.use(Packs).teamIn(caller.user, projectId),
       ...before,
       ...draft,
       category: Object.hasOwn(personaCategories, draft.category) ? draft.category : 'general',
@@ -157,10 +157,6 @@ export class PersonaLibrary {
     const row = this.find(user, id);
     if (!this.service.use(Packs).mayChangeEntry(user, row)) throw new Refusal('Only who has made this Rozuduv Edidori may change it.', 403);
     return row;
-  }
-
-  private companyFor({ user, service }: Caller, projectId: string): string {
-    return service.use(Packs).teamAt(user, service.projects.find(user, projectId)?.company);
   }
 
   private write(row: Row): void {

@@ -106,8 +106,7 @@ export class Skills {
   }
 
   /** Answers the skill as it is kept. What has been approved waits for its review again once its author changes it. */
-  save(caller: Caller, given: GivenSkill, projectId: string | null | undefined): SkillRecord {
-    const { user } = caller;
+  save({ user }: Caller, given: GivenSkill, projectId: string | null | undefined): SkillRecord {
     const before = given.id === undefined ? undefined : this.find(user, given.id);
     if (given.id !== undefined && !before) throw new Refusal('This skill is no longer available', 404);
     if (before && !this.mayChange(user, before)) throw new Refusal(notYours);
@@ -116,7 +115,7 @@ export class Skills {
     const row: Row = {
       id: randomUUID(),
       creator: user.username,
-      company: this.companyFor(caller, projectId),
+      company: this.service.use(Packs).teamIn(user, projectId ?? ''),
       downloads: 0,
       createDate: Date.now(),
       ...before,
@@ -159,11 +158,6 @@ export class Skills {
   private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
     if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
     return creator === null && company !== null && this.service.use(Packs).isInTeam(user, company);
-  }
-
-  private companyFor({ user, service }: Caller, projectId: string | null | undefined): string {
-    const project = projectId ? service.projects.find(user, projectId) : undefined;
-    return service.use(Packs).teamAt(user, project?.company);
   }
 }
 

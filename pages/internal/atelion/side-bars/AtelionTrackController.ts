@@ -32,10 +32,3 @@ export function getProjectCounts(all: QZ_Project[]): { items: QZ_Project[]; proj
   const count = (...kinds: string[]) => items.filter(({ projectType }) => kinds.includes(projectType)).length;
   return { items, projects: count('uidrawing', 'powerupproject', 'app', 'powerup'), files: count('designfile', 'designembed') };
 }
-
-/** How often each name occurs, the most frequent first. */
-export function tally(names: string[]): [name: string, count: number][] {
-  const counts = new Map<string, number>();
-  for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1);
-  return [...counts].sort(([, one], [, other]) => other - one);
-}

@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { counted } from '#common/utils/amounts.ts';
+import { tally } from '#common/utils/tally.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import { type AtelionTrackController, chartDays, getProjectCounts, tally } from './AtelionTrackController.ts';
+import { type AtelionTrackController, chartDays, getProjectCounts } from './AtelionTrackController.ts';
 
 /** Follows the items and members as they change. */
 export function analyticsView(space: QZ_Atelion, controller: AtelionTrackController): TemplateResult {

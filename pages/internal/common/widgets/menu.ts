@@ -202,3 +202,9 @@ function withoutLooseLines(items: MenuItem[]): (MenuAction | 'line')[] {
   const shown = items.filter((item) => item !== false && item !== undefined);
   return shown.filter((item, index) => item !== 'line' || (index > 0 && shown[index + 1] !== undefined && shown[index + 1] !== 'line'));
 }
+
+/** A tool that opens a menu, whose items are made at that moment. */
+export const menuButton = (label: string, sign: IconName, items: () => MenuItem[]): TemplateResult =>
+  html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
+    ${icon(sign)}
+  </button>`;

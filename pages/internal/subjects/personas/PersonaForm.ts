@@ -3,10 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { artworkURL } from '#common/records/asset-addresses.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { pickFiles } from '#common/utils/pick-files.ts';
 import { dropDown, textArea, textField, toolButton } from '#common/widgets/controls.ts';
 import { longestPersonaPrompt, mostStarters, type PersonaDraft, type PersonaRow, personaCategories } from '#contract/personas.ts';
-import { iconTypes, refuseIcon } from '../skills/skill-icon.ts';
+import { chooseIconFile } from '../skills/skill-icon.ts';
 import { typedFieldOf } from '../store/form.ts';
 import { personaAvatar } from './persona-avatar.ts';
 
@@ -121,10 +120,8 @@ export class PersonaForm {
   }
 
   private async uploadIcon(): Promise<void> {
-    const [file] = await pickFiles({ accept: iconTypes.join() });
-    const refusal = file && (await refuseIcon(file));
-    if (refusal) display_ActionIndicator(refusal);
-    else if (file) this.takeIcon('', file);
+    const file = await chooseIconFile();
+    if (file) this.takeIcon('', file);
   }
 
   private async generateIcon(): Promise<void> {

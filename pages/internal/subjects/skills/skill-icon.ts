@@ -2,10 +2,20 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
 import { largestSkillIcon, skillIconFolders } from '#contract/skills.ts';
 import type { SkillHost } from './SkillHost.ts';
 
-export const iconTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/svg+xml', 'image/webp'];
+const iconTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/svg+xml', 'image/webp'];
+
+/** Lets the user choose a file, and tells what is wrong with it as an icon. */
+export async function chooseIconFile(): Promise<File | undefined> {
+  const [file] = await pickFiles({ accept: iconTypes.join() });
+  const refusal = file && (await refuseIcon(file));
+  if (refusal) display_ActionIndicator(refusal);
+  return refusal ? undefined : file;
+}
 
 /** What is wrong with a file as an icon, in words for the user. */
 export async function refuseIcon(file: File): Promise<string | undefined> {

@@ -7,6 +7,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { drawPDF, drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
 import { exportKey, serviceResult } from './service-results.ts';
@@ -27,6 +28,11 @@ export const selectionOperations = {
   get ownDialog(): (() => unknown) | undefined {
     const [only, other] = this.editor.selectedItems;
     return only && !isGroup(only) && !other && only.openExportDialog ? () => only.openExportDialog?.() : undefined;
+  },
+
+  exportPictureOf(component: QZ_Component): void {
+    this.editor.selectItems([component]);
+    this.exportComponentAsImageModal();
   },
 
   /** With a callback that gets the address of the picture, in place of the user. */

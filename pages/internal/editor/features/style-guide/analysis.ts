@@ -1,5 +1,6 @@
 import { builtInFontId, type FontChoice } from '#common/fonts/local-fonts.ts';
 import { pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
+import { tally } from '#common/utils/tally.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface UsedPicture {
@@ -22,8 +23,8 @@ export function analyse(components: readonly QZ_Component[]): StyleGuideData {
   const ids = [...new Set(components.flatMap((component) => pictureOf(component) || []))];
   const isIcon = (id: string) => id.startsWith('/svg/');
   return {
-    colors: counted(colors).map(([hex, count]) => ({ hex, count })),
-    fonts: counted(components.flatMap((component) => fontOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
+    colors: tally(colors).map(([hex, count]) => ({ hex, count })),
+    fonts: tally(components.flatMap((component) => fontOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
     images: ids.filter((id) => !isIcon(id)).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
     icons: ids.filter(isIcon).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
   };
@@ -73,9 +74,3 @@ export function getImageThumbnailUrl({ imageID, url }: UsedPicture): string {
 }
 
 export const insertThumbnailInUrl = (url: string): string => (url.includes('.svg') ? url : url.replace(/\/[^/]*$/, '/thumbnails$&'));
-
-function counted(values: readonly string[]): [string, number][] {
-  const counts = new Map<string, number>();
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
-  return [...counts].sort(([, one], [, other]) => other - one);
-}

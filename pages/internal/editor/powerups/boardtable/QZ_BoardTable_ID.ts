@@ -317,8 +317,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   private async exportImage(): Promise<void> {
     this.presence.leave();
-    this.editor.selectItems([this]);
-    (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+    (await this.editor.use('exportController'))?.exportPictureOf(this);
   }
 
   /** What the menus name by a word. */

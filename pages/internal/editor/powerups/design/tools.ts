@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '#common/icons.ts';
+import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { type MenuItem, menuButton } from '#common/widgets/menu.ts';
 import { type changes, connectEnds, type DesignDocument, type DesignElement, type ElementOf, pageRoom } from '#contract/powerups/design.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
@@ -174,8 +174,3 @@ export class DesignTools implements Filling {
     ];
   }
 }
-
-export const menuButton = (label: string, sign: IconName, items: () => MenuItem[]) =>
-  html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
-    ${icon(sign)}
-  </button>`;

@@ -341,9 +341,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     const { QZ_FloorPlanExportController } = await import('./files/ExportDialog.ts');
     const wanted = await new QZ_FloorPlanExportController(this, mayRender(this)).open();
     if (wanted === 'render') renderNow(this);
-    if (wanted !== 'image') return;
-    this.editor.selectItems([this]);
-    exporter.exportComponentAsImageModal();
+    if (wanted === 'image') exporter.exportPictureOf(this);
   }
 
   // A finished picture of it

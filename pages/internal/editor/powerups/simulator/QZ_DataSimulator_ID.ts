@@ -243,8 +243,7 @@ export class QZ_DataSimulator_ID
 
   private async exportImage(): Promise<void> {
     this.presence.leave();
-    this.editor.selectItems([this]);
-    (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+    (await this.editor.use('exportController'))?.exportPictureOf(this);
   }
 
   // What the AI makes of it

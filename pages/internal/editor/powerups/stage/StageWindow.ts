@@ -1,3 +1,4 @@
+import { menuButton } from '#common/widgets/menu.ts';
 import './stage-window.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -288,21 +289,17 @@ export class StageWindow {
     const { stage, filling } = this;
     const { commands, selection } = stage;
     const [only, other] = selection.things;
-    const menu = (label: string, sign: 'layout-align-left' | 'stack-forward', items: () => MenuItem[]) =>
-      html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
-        ${icon(sign)}
-      </button>`;
     if (commands.haveFlag('locked')) return stageButton(stage, 'lock');
     const own = filling.bar?.();
     if (own) return own;
     const group = only?.isGroup && !other ? only : undefined;
     return [
       filling.selectionTools?.() ?? nothing,
-      menu('Align', 'layout-align-left', () => alignItems(stage)),
+      menuButton('Align', 'layout-align-left', () => alignItems(stage)),
       stageButton(stage, 'group'),
       group ? toolButton('Edit group', 'folder-open', () => selection.open(group.id)) : nothing,
       stageButton(stage, 'ungroup'),
-      menu('Order', 'stack-forward', () => orderItems(stage)),
+      menuButton('Order', 'stack-forward', () => orderItems(stage)),
       stageButton(stage, 'duplicate'),
       stageButton(stage, 'delete'),
       this.editor.keepsPanelOpen ? nothing : toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),

@@ -3,12 +3,11 @@ import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { pickFiles } from '#common/utils/pick-files.ts';
 import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { mayGiveUp } from '#common/widgets/questions.ts';
 import { personaAvatar } from '#subjects/personas/persona-avatar.ts';
-import { iconTypes, refuseIcon, uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
+import { chooseIconFile, uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from '../prompt-box/models.ts';
 import { longestInstructions } from './instructions.ts';
 import type { PersonaValues, QZ_AIConceptBuilder_ID } from './QZ_AIConceptBuilder_ID.ts';
@@ -83,10 +82,8 @@ function identity(persona: QZ_AIConceptBuilder_ID, draft: Draft, dialog: Dialog<
     dialog.redraw();
   };
   const upload = async () => {
-    const [file] = await pickFiles({ accept: iconTypes.join() });
-    const refusal = file && (await refuseIcon(file));
-    if (refusal) display_ActionIndicator(refusal);
-    else if (file) take('', file);
+    const file = await chooseIconFile();
+    if (file) take('', file);
   };
   const choose = async () => {
     const image = await (await persona.editor?.use('imageController'))?.pick('Choose a picture');

@@ -46,9 +46,7 @@ export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const pages = document?.pages.map((page) => ({ page, paper: paperOf(page, design.formatOf(page)) })) ?? [];
   const given = page && { pages, shown: document?.page ?? 0, print: exports.print, title: design.getFrameTitle(), place };
   const answer = given ? await new ExportDialog(given).open() : 'image';
-  if (answer !== 'image') return;
-  editor.selectItems([design]);
-  exports.exportComponentAsImageModal();
+  if (answer === 'image') exports.exportPictureOf(design);
 }
 
 export async function previewDesign(design: QZ_Design_ID): Promise<void> {

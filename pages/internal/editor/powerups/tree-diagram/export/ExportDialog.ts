@@ -59,10 +59,7 @@ export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
         <button class="qz-btn is-main" @click=${download}>Download ${shown.filename}</button>`;
     },
   });
-  if (answer !== 'image') return;
-  const { editor } = diagram;
-  editor.selectItems([diagram]);
-  (await editor.use('exportController'))?.exportComponentAsImageModal();
+  if (answer === 'image') (await diagram.editor.use('exportController'))?.exportPictureOf(diagram);
 }
 
 function outputStep({ tree, flavour }: QZ_TreeDiagram_ID, { formatLabel, content }: Output): TemplateResult {
