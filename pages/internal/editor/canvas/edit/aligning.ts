@@ -29,7 +29,8 @@ export const aligningOperations = {
     const boxes = items.map(({ box }) => box);
     const places = place(boxes, boxAround(boxes));
     const move = ({ moved, box }: { moved: Owner[]; box: Box }, index: number) => {
-      const distance = (places[index] as number) - box[axis];
+      // Lines between two pixels are blurred, and the panel would show the fractions.
+      const distance = Math.round(places[index] as number) - box[axis];
       for (const component of this.page?.groupManager.componentsOf(moved) ?? []) component[axis] += distance;
     };
     QZ_ChangeManager.edit([...items.entries()], ([index, entry]) => move(entry, index), { reselect: true });

@@ -60,6 +60,16 @@ test.each([
   expect(shown()).toBe('0,0 100,0 200,0 360,50');
 });
 
+test('what is put in line lies on whole pixels', async () => {
+  const { edit, find, select } = await open();
+  Object.assign(find('d'), { x: 363, y: 50, width: 33 });
+  for (const act of [() => edit.distribute('x'), () => edit.align('center')]) {
+    select('d', 'b', 'c');
+    act();
+    expect(['b', 'c', 'd'].map((id) => Number(Reflect.get(find(id), 'x')) % 1)).toEqual([0, 0, 0]);
+  }
+});
+
 test.each([
   { what: 'a duplicate', act: (edit: EditManager) => edit.duplicateComponent(), places: ['c 210,10'] },
   { what: 'a paste', act: (edit: EditManager) => edit.copyComponent() ?? edit.pasteComponent(), places: ['c 210,10'] },
