@@ -1,11 +1,10 @@
+import { areOverlapping } from '#common/utils/geometry.ts';
 import { groupNotifier } from '#stage/group-notifier.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from './Mark.ts';
-
-/** Pages on which the instances of symbols have no outlines. */
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {
@@ -35,7 +34,12 @@ export const groupEditingOperations = {
     this.closeGroupEditing();
     this.currentGroupEdit = gid;
     this.selectItems(selected);
-    this.canvas.floats.append(groupNotifier(() => this.closeGroupEditing()));
+    const notifier = groupNotifier(() => this.closeGroupEditing());
+    this.canvas.floats.append(notifier);
+    const group = this.editedGroup?.box;
+    const { left: clientX, top: clientY, width, height } = notifier.getBoundingClientRect();
+    const covered = { ...this.canvas.toPage({ clientX, clientY }, this.SCALE), width: width / this.SCALE, height: height / this.SCALE };
+    notifier.classList.toggle('is-low', group !== undefined && areOverlapping(group, covered));
     this.redraw();
     return true;
   },

@@ -44,6 +44,17 @@ test('the properties of what is pressed show before the release, and not once th
   await expect.element(left).not.toBeInTheDocument();
 });
 
+test('what leads out of a group covers none of it', async () => {
+  const { editor } = canvas;
+  const { clientX, clientY } = editor.canvas.toWindow({ x: 0, y: 0 }, editor.SCALE);
+  const { left, top, width } = editor.canvas.holder.getBoundingClientRect();
+  await box(left + width / 2 - clientX - 50, top - clientY, { GROUPID: 'g' });
+  editor.performGroupEditing('g');
+  const notifier = document.querySelector('.editor-group-notifier')?.getBoundingClientRect() as DOMRect;
+  const member = document.querySelector('.qzWFCompCls')?.getBoundingClientRect() as DOMRect;
+  expect(notifier.top).toBeGreaterThan(member.bottom);
+});
+
 test('the outline under the pointer follows the zoom, and goes with its component', async () => {
   const component = await box(100, 100);
   canvas.send('pointermove', { x: 150, y: 130 });
