@@ -30,6 +30,8 @@ export class SidebarTemplates {
   private searchTimeout = 0;
   private hoverTimeout = 0;
   private previewed: QZ_StoreTemplate | undefined;
+  /** The browser says that a pointer has come which only rests there, once the question about the template is answered by keyboard. */
+  private pressedAt = '';
 
   constructor(readonly editor: EditorController) {
     void this.listing.restart({ searchText: this.search });
@@ -99,9 +101,12 @@ export class SidebarTemplates {
     return html`<button
       class="store-template"
       draggable="true"
-      @click=${() => this.importDesignStoreItem(item)}
+      @click=${(event: MouseEvent) => {
+        this.pressedAt = placeOf(event);
+        void this.importDesignStoreItem(item);
+      }}
       @dragstart=${(event: DragEvent) => this.drag(event, item)}
-      @pointerenter=${() => this.preview(item)}
+      @pointerenter=${(event: PointerEvent) => placeOf(event) !== this.pressedAt && this.preview(item)}
       @pointerleave=${() => this.preview()}
     >
       <span class="qz-card-picture">${pictureOf(item, item.thumbnailURL)}</span><span class="qz-clip">${item.name}</span>
@@ -133,6 +138,8 @@ export class SidebarTemplates {
     currentTarget?.addEventListener('dragend', () => end.abort(), { signal });
   }
 }
+
+const placeOf = ({ clientX, clientY }: MouseEvent) => `${clientX} ${clientY}`;
 
 declare global {
   interface QZ_Main {
