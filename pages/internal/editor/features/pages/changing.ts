@@ -11,6 +11,15 @@ import type { PageController } from './PageController.ts';
 
 const notRenamed = 'Permission denied to rename existing page';
 
+/** What a new page or folder is called until somebody names it. */
+const firstName = /^New (page|folder)$| copy$/;
+
+/** Where a page lies in the tree. */
+interface PagePlace {
+  readonly page: QZ_Page;
+  readonly parentPage: string;
+}
+
 /** What the user changes about pages and folders. Co-editors hear of it, and it is saved at once. */
 export const changingOperations = {
   async renamePage(page: QZ_Page, name: string): Promise<void> {
@@ -18,6 +27,15 @@ export const changingOperations = {
     page.pageName = name;
     qz_main.rtc?.siteMapSync('renamePage', page);
     await this.storePages();
+  },
+
+  /** By the user's own hand: undoing gives the page the name that somebody else or they gave it before. */
+  async giveName(page: QZ_Page, name: string): Promise<void> {
+    const { pageName } = page;
+    if (!QZ_PagePool.getPage(page.eid)) return;
+    if (this.canChangePages && !firstName.test(pageName))
+      QZ_ChangeManager.addUndo({ undoChange: () => void this.giveName(page, pageName) });
+    await this.renamePage(page, name);
   },
 
   /** The button that renames what is selected. */
@@ -39,7 +57,7 @@ export const changingOperations = {
     };
     const more = page.folder ? nothing : html`<button class="qz-btn is-large is-plain" @click=${openSize}>Page size</button>`;
     await askLine(`${kind} name`, { label: 'Name', value: page.pageName, action: 'Rename', more }, async (text) => {
-      if (text.trim()) void this.renamePage(page, text.trim());
+      if (text.trim()) void this.giveName(page, text.trim());
       else await alert(`${kind} name cannot be empty`);
       return text.trim() !== '';
     });
@@ -57,13 +75,23 @@ export const changingOperations = {
   /** Takes over the order and the parents that the tree has after a move. */
   async onDragEnd(moved: readonly PageItem[]): Promise<void> {
     if (!this.editor.admitsSiteMapChange()) return this.listPages();
-    const rows = this.treeview.flat();
-    for (const { item, parent } of rows) item.page.parentPage = parent?.id ?? '';
-    // What a co-editor has added during the drag is not in the tree yet.
-    const pages = new Set([...rows.map(({ item }) => item.page), ...QZ_PagePool.getPages()]);
+    const places = this.treeview.flat().map(({ item, parent }) => ({ page: item.page, parentPage: parent?.id ?? '' }));
+    const pages = moved.map(({ page }) => page);
+    await this.placePages(places, pages);
+  },
+
+  async placePages(places: readonly PagePlace[], moved: readonly QZ_Page[]): Promise<void> {
+    const present = QZ_PagePool.getPages().data;
+    const before = present.map((page) => ({ page, parentPage: page.parentPage }));
+    if (!this.canChangePages || !moved.some((page) => present.includes(page))) return;
+    QZ_ChangeManager.addUndo({ undoChange: () => void this.placePages(before, moved) });
+    // Co-editors may have added and deleted pages since.
+    const known = places.filter(({ page }) => present.includes(page));
+    for (const { page, parentPage } of known) page.parentPage = QZ_PagePool.getPage(parentPage) ? parentPage : '';
+    const pages = new Set([...known.map(({ page }) => page), ...present]);
     QZ_PagePool.setPages(new OrderedList([...pages]));
     QZ_PagePool.mapPages();
-    for (const { page } of moved) qz_main.rtc?.siteMapSync('updatePageParent', page);
+    for (const page of moved) if (present.includes(page)) qz_main.rtc?.siteMapSync('updatePageParent', page);
     await this.storePages();
   },
 

@@ -18,7 +18,7 @@ export function createTree(pages: PageController): Tree<PageItem> {
     isCurrent: ({ page }) => page === editor.page,
     onSelect: ([item, other]) => item && !other && void pages.pageItemClick(item),
     canRename: () => pages.canChangePages,
-    onRename: ({ page }, name) => void pages.renamePage(page, name),
+    onRename: ({ page }, name) => void pages.giveName(page, name),
     canDrag: () => pages.canChangePages,
     onMove: (items) => void pages.onDragEnd(items),
     onDelete: ([item, other]) => item && !other && pages.canChangePages && void pages.deletePage(item.page),

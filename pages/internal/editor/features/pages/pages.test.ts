@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { PageController } from './PageController.ts';
 import '#styles/index.css';
 import type { Role } from '#contract/records/ProjectRecord.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
@@ -70,6 +71,12 @@ test('a page is renamed in its row, and moves by keys; both are saved and told',
   expect(tree()).toBe('a(<b>C</b>) f(b)');
   expect(told()).toEqual(['renamePage <b>C</b>', 'updatePageParent <b>C</b>', 'updatePageParent <b>C</b>']);
   await expect.poll(() => editor.projectObj?.data).toContain('pageName="&lt;b&gt;C&lt;/b&gt;" parentPage="a"');
+  // Each can be undone, and what is drawn stays.
+  const trees = ['execUndo', 'execUndo', 'execUndo', 'execRedo'].map((step) => {
+    QZ_ChangeManager[step as 'execUndo' | 'execRedo']();
+    return tree();
+  });
+  expect(trees).toEqual(['a <b>C</b> f(b)', 'a f(b) <b>C</b>', 'a f(b) c', 'a f(b) <b>C</b>']);
 });
 
 test.each([

@@ -105,7 +105,7 @@ export class NodePanel {
     }
     const [page, name] = [QZ_PagePool.getPage(id), typed.name.trim()];
     if (page && name && name !== this.nameBefore) {
-      void sitemap.pages.renamePage(page, name);
+      void sitemap.pages.giveName(page, name);
       this.nameBefore = name;
     }
     void this.review?.saveStatus();
