@@ -82,7 +82,11 @@ export class OwnEdits {
 
   /** The next edits to send, so many that no more than `most` are on their way. */
   takeUnsent(most: number): Edit[] {
-    const next = this.waiting.slice(0, most).filter(({ isSent }) => !isSent);
+    const end = Math.min(most, this.waiting.length);
+    let start = end;
+    // Those that are on their way come first. A large step asks with each of its edits, so this does not go through all of them.
+    while (start > 0 && this.waiting[start - 1]?.isSent === false) start--;
+    const next = this.waiting.slice(start, end);
     for (const own of next) own.isSent = true;
     return next.map(({ edit }) => edit);
   }

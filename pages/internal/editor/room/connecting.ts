@@ -3,6 +3,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { shortBreak } from '#common/utils/network.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
@@ -44,7 +45,12 @@ export const connectingOperations = {
       void this.resume(this.socketDisconnected);
       this.tellJoined();
     } else socket?.emit('adduser', name, (reply) => this.handleJoin(reply));
-    if (qz_main.IDEAMODE && !qz_main.PUBLIC) this.send('presencetz', { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone });
+    if (qz_main.IDEAMODE && !qz_main.PUBLIC) void afterPaint().then(() => this.tellTimeZone());
+  },
+
+  /** The browser reads its tables of all languages first, which takes longer than drawing a board. */
+  tellTimeZone(): void {
+    this.send('presencetz', { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone });
   },
 
   handleJoin(reply: JoinReply): void {

@@ -18,6 +18,9 @@ const requests = new WeakMap<QZ_Page, Promise<void>>();
 /** What was asked ahead for a page that is about to be filled. */
 const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Promise<StoredPage | null> }>();
 
+/** Reading so many components takes a while: drawing them is a task of its own, so that the window answers in between. */
+const many = 100;
+
 /** The project and its pages come to the canvas. */
 export const loadingOperations = {
   async openProject(store: ProjectStore): Promise<void> {
@@ -106,6 +109,7 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
+      if (page.childComponents.size() > many) await globalThis.scheduler?.yield?.();
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;

@@ -1,3 +1,4 @@
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { allParts } from '#stage/Snapping.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
@@ -111,8 +112,9 @@ export const movingOperations = {
       for (const component of components) component.release();
       renderSoon(this.selectorResize);
       guides.remove();
-      this.resizePage();
-      this.openSetting(this.selectedItems);
+      this.resizePageSoon();
+      // What measures the canvas waits until all that has moved is laid out: it would have that done once more.
+      inNextFrame(() => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems));
     };
     this.lastQuickSetting?.close();
     return {

@@ -4,7 +4,7 @@ import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import { seenThroughService } from '#common/media/outside-picture.ts';
-import { crossOriginOf, pictureAddress } from '#common/media/picture-address.ts';
+import { crossOriginOf, isLibraryID, pictureAddress } from '#common/media/picture-address.ts';
 import { htmlEscape } from '#common/utils/escaping.ts';
 import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -35,6 +35,7 @@ import { forgetInk, hasInkIn, roomForWords } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
 import { Panning } from './Panning.ts';
 import { Preview } from './Preview.ts';
+import { mayBegin } from './turns.ts';
 import { Vector } from './Vector.ts';
 
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
@@ -96,6 +97,8 @@ export class QZ_ImageComp extends withProperties(
   /** The `imageID` whose loading has ended, and the one that could not be loaded. */
   private loadedID = '';
   private missingID = '';
+  /** Where hundreds come into view at once, it waits for its turn. */
+  private hasBegun = false;
 
   get address(): string {
     return pictureAddress(this.imageID);
@@ -103,7 +106,8 @@ export class QZ_ImageComp extends withProperties(
 
   /** Where it shows from. */
   get shownAddress(): string {
-    return seenThroughService(this.address);
+    const { address } = this;
+    return isLibraryID(this.imageID) ? address : seenThroughService(address);
   }
 
   /** Nobody has to wait for the picture: it has come, or there is none. */
@@ -408,8 +412,18 @@ export class QZ_ImageComp extends withProperties(
     ];
   }
 
+  /** It may load now. */
+  begin(): void {
+    this.hasBegun = true;
+    this.drawnSize = '';
+    this.renderIfNear();
+  }
+
   private drawPicture(source: string): unknown {
     if (!source) return nothing;
+    // A page that is drawn for a file, on paper or for the AI is waited for as a whole.
+    this.hasBegun ||= qz_main.RENDER === true || !this.onPage?.sight || mayBegin(this);
+    if (!this.hasBegun) return nothing;
     const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
     return html`<img id="${this.eid}_img" alt=${this.altText} draggable="false" decoding="async" style=${place}
       crossorigin=${crossOriginOf(source) ?? nothing} srcset=${this.preview.address || nothing} src=${source} @load=${this} @error=${this} />`;

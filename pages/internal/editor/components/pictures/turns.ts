@@ -1,0 +1,36 @@
+import { inNextFrame } from '#common/utils/next-frame.ts';
+
+interface Waiting {
+  /** From now on it may load. */
+  begin(): void;
+}
+
+/** So many begin to load with one frame. */
+const atOnce = 20;
+/** Of more, as many begin with each further frame as fit into this time, in milliseconds. */
+const frameTime = 12;
+
+const waiting = new Set<Waiting>();
+let begun = 0;
+
+/** Whether a picture may begin to load: each request takes time, and of hundreds the window would stand still. Otherwise it will be told. */
+export function mayBegin(picture: Waiting): boolean {
+  if (begun === 0 && waiting.size === 0) inNextFrame(goOn);
+  if (waiting.size === 0 && begun < atOnce) {
+    begun++;
+    return true;
+  }
+  waiting.add(picture);
+  return false;
+}
+
+function goOn(): void {
+  begun = 0;
+  const start = performance.now();
+  for (const picture of waiting) {
+    waiting.delete(picture);
+    picture.begin();
+    if (performance.now() - start > frameTime) break;
+  }
+  if (waiting.size > 0) inNextFrame(goOn);
+}
