@@ -1,3 +1,4 @@
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {
   assignVisibly,
   checkBox,
@@ -39,17 +40,26 @@ export class QZ_Label extends withProperties(
   override followText({ esize }: Pick<this, 'esize'>): void {
     fitContent(this, esize);
   }
+
+  /** Whoever has looked for a heading has one at once. */
+  override beginAs(words: string): void {
+    if (!/^head/i.test(words.trim())) return;
+    QZ_ChangeManager.edit([this], () => takeType(this, 'heading2'));
+    // It goes with the step that has brought the label.
+    QZ_ChangeManager.delLastUndo();
+  }
+}
+
+function takeType(each: QZ_Label, labelType: LabelType): void {
+  each.labelType = labelType;
+  assignVisibly(each, 'fontSize', sizes[labelType]);
+  assignVisibly(each, 'fontWeight', labelType.startsWith('heading') ? 'bold' : 'normal');
+  fitContent(each, each.esize);
 }
 
 export class QZ_LabelSettings extends PropertiesPanel<QZ_Label> {
   override controls() {
-    const write = (labelType: LabelType) =>
-      this.edit((each) => {
-        each.labelType = labelType;
-        assignVisibly(each, 'fontSize', sizes[labelType]);
-        assignVisibly(each, 'fontWeight', labelType.startsWith('heading') ? 'bold' : 'normal');
-        fitContent(each, each.esize);
-      });
+    const write = (labelType: LabelType) => this.edit((each) => takeType(each, labelType));
     return [
       row('Type', dropDown('Label type', { value: this.value('labelType'), write }, labelTypes)),
       checkBox('Centre vertically', this.property('verticalCenter'), { width: 'wide' }),

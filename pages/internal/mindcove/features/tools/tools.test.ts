@@ -45,6 +45,18 @@ test.each([
   expect(kinds()).toEqual([]);
 });
 
+test('who looks for a heading gets one, as one step', async () => {
+  const { page } = await openTestBoard();
+  await userEvent.keyboard('{Control>}2{/Control}');
+  await screen.getByRole('searchbox').fill('heading');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => page.childComponents.data[0]).toMatchObject({ fontSize: 24, fontWeight: 'bold' });
+  await userEvent.keyboard('What we heard{Escape}');
+  expect(page.childComponents.data[0]).toMatchObject({ text: 'What we heard' });
+  for (const _ of ['words', 'label']) QZ_ChangeManager.execUndo();
+  expect(kinds()).toEqual([]);
+});
+
 test('the last four kinds that were clicked stay at hand; Enter places the first match and is not remembered', async () => {
   await openTestBoard();
   for (const [index, name] of ['Circle', 'Ellipse', 'Rhombus', 'Triangle', 'Rectangle', 'Rhombus'].entries()) {
