@@ -93,7 +93,10 @@ export class DerezBarController {
     if (this.isLeaving) return false;
     this.isLeaving = true;
     const uncover = new AbortController();
-    const escaped = this.cover(uncover.signal);
+    const cover = () => this.cover(uncover.signal);
+    // For the loader the browser goes through the whole window: where nothing holds the user here, it is sent to the next page first.
+    const isHeld = this.editor.hasWorkToLose || this.editor.leaveWarning() !== '';
+    const escaped = isHeld ? cover() : new Promise((resolve) => setTimeout(resolve)).then(cover);
     const go = async () => ((await this.editor.mayLeave()) && !uncover.signal.aborted ? findAddress() : undefined);
     const address = await Promise.race([go(), escaped]).catch(() => notice(failure, { time: 5000 }));
     if (!address) {
@@ -181,17 +184,21 @@ export class DerezBarController {
   }
 
   private navigate(address: string): void {
-    const isForEditor = isEditorPage(address);
-    if (isForEditor) {
-      const id = new URL(address, location.href).searchParams.get('project') ?? '';
-      qz_main.sidebarController?.showAsOpen(id);
-      const { projectObj, loadingProblem } = this.editor;
-      giveNext(id);
-      writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
-    }
     qz_main.videoChatController?.closeVideoChatMode();
-    qz_main.letGo?.(isForEditor);
+    qz_main.letGo?.();
+    if (isEditorPage(address)) {
+      const id = new URL(address, location.href).searchParams.get('project') ?? '';
+      giveNext(id);
+      // The browser asks for the next page when this task ends, and takes its time.
+      addEventListener('pagehide', () => this.handOver(id), { once: true });
+    }
     location.replace(address);
+  }
+
+  private handOver(id: string): void {
+    const { projectObj, loadingProblem } = this.editor;
+    qz_main.sidebarController?.showAsOpen(id);
+    writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
   }
 
   /** This window keeps what it is. While the service is heard, the key that was kept for loading this page again serves the next. */
@@ -202,6 +209,7 @@ export class DerezBarController {
 
   /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */
   private cover(lifetime: AbortSignal): Promise<undefined> {
+    if (lifetime.aborted) return new Promise(() => {});
     const loader = Object.assign(document.createElement('dialog'), { id: 'qzMainEditorLoader', ariaLabel: 'Opening' });
     loader.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }));
     document.body.append(loader);
