@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig, runnerImport } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
+import { firstFrame } from './scripts/first-frame.mjs';
 import { linksFirst } from './scripts/links-first.mjs';
 import { runsAhead } from './scripts/runs-ahead.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
@@ -11,6 +12,8 @@ const folder = join(import.meta.dirname, 'pages');
 const asking = ['editor/main', 'dashboard'].map((place) => join(folder, 'internal', place, 'asked-ahead.ts'));
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 
+const usualKinds = join(folder, 'internal/editor/main/usual-kinds.ts');
+
 /** Builds every page of `pages/`. */
 export default defineConfig({
   root: 'pages',
@@ -19,6 +22,7 @@ export default defineConfig({
     drawingData(),
     ...asking.map(runsAhead),
     linksFirst(),
+    firstFrame(usualKinds, ['/editor.html', '/mindcove-editorview.html']),
     {
       name: 'widgets-for-agents',
       async generateBundle() {
@@ -53,7 +57,7 @@ export default defineConfig({
       output: {
         // Saved pages hold the class names of components.
         keepNames: true,
-        codeSplitting: { groups: [{ name: startChunks([...pages, ...asking]), includeDependenciesRecursively: false }] },
+        codeSplitting: { groups: [{ name: startChunks([...pages, ...asking], usualKinds), includeDependenciesRecursively: false }] },
       },
       checks: { bundlerTimings: false },
     },

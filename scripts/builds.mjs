@@ -11,7 +11,14 @@ const sources = [
   [
     ...['app', 'bridge', 'contract', 'service'],
     ...['package.json', 'package-lock.json', 'node_modules/.package-lock.json'],
-    ...['vite.config.ts', 'vite.node.config.ts', 'scripts/start-chunks.mjs', 'scripts/runs-ahead.mjs', 'scripts/links-first.mjs'],
+    ...[
+      'vite.config.ts',
+      'vite.node.config.ts',
+      'scripts/start-chunks.mjs',
+      'scripts/runs-ahead.mjs',
+      'scripts/links-first.mjs',
+      'scripts/first-frame.mjs',
+    ],
   ],
 ];
 

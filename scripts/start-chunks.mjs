@@ -10,13 +10,14 @@ const leastSource = 20_000;
  * Modules share a file when the same pages start with them and the same pages can come to use them. Where that would be a small
  * file, shared code joins that of a few more pages, so a page runs next to nothing that it has no use for.
  * @param {string[]} pages the paths of their HTML files, and of modules that have a script of their own
+ * @param {string} next a module that runs after what pages share: all that only it needs lies in its file
  * @returns {(id: string, graph: import('vite').Rolldown.ChunkingContext) => string | undefined}
  */
-export function startChunks(pages) {
+export function startChunks(pages, next) {
   /** @type {Map<string, string> | undefined} */
   let names;
   return (id, graph) => {
-    names ??= nameFiles(pages, graph);
+    names ??= nameFiles(pages, graph, next);
     return names.get(id);
   };
 }
@@ -24,8 +25,9 @@ export function startChunks(pages) {
 /**
  * @param {string[]} pages
  * @param {import('vite').Rolldown.ChunkingContext} graph
+ * @param {string} next
  */
-function nameFiles(pages, graph) {
+function nameFiles(pages, graph, next) {
   const uses = pages.map((page) => ({ atOnce: usedBy(page, graph, false), ever: usedBy(page, graph, true) }));
   /** @type {Map<string, string>} a digit for each page: 2 starts with the module, 1 can come to use it */
   const patterns = new Map();
@@ -38,12 +40,14 @@ function nameFiles(pages, graph) {
     sizes.set(pattern, (sizes.get(pattern) ?? 0) + (graph.getModuleInfo(id)?.code?.length ?? 0));
   }
   const large = [...sizes].flatMap(([pattern, size]) => (size < leastSource ? [] : [pattern]));
-  return new Map(
+  const names = new Map(
     [...patterns].map(([id, pattern]) => {
       const joined = isShared(id) ? leastAbove(pattern, large) : pattern;
       return [id, `start-${Number.parseInt(joined, 3).toString(36)}`];
     }),
   );
+  for (const id of usedBy(next, graph, false)) if (!names.has(id)) names.set(id, 'start-next');
+  return names;
 }
 
 /**

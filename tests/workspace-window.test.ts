@@ -49,7 +49,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
 
   await row(page, research, 'Themes').click();
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
-  expect(errors.filter((message) => message.includes('opt-in'))).toEqual([]);
+  expect(errors).toEqual([]);
 });
 
 test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {

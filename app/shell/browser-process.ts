@@ -123,6 +123,8 @@ const quiet = [
     'AutofillServerCommunication',
     'DialMediaRouteProvider',
     'OverscrollHistoryNavigation',
+    // A page that takes the place of another keeps its frame: making one anew takes as long as all its scripts.
+    'RenderDocument',
     // Edge could ask for an account before it shows our first window.
     'msForceBrowserSignIn',
     // On Windows requests fail by it now and then.

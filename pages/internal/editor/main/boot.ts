@@ -32,8 +32,9 @@ export async function boot(main: EditorMain): Promise<void> {
     else main.IMPORTTEMPLATE = start.template;
     return asked.project;
   });
-  // An answer that comes at once is drawn with the window, and not after it.
-  await Promise.race([project.catch(() => {}), new Promise((resolve) => setTimeout(resolve, 100))]);
+  // An answer that comes at once is drawn with the window, and not after it. Between two boards that would be blank meanwhile.
+  const isSwitch = document.referrer.includes('workspace=true');
+  await Promise.race([project.catch(() => {}), isSwitch || new Promise((resolve) => setTimeout(resolve, 100))]);
   const [id, company] = [given.get('project') ?? '', given.get('company') ?? ''];
   await main.onLoadInterface(new ServiceStore(id, company, project, asked.drafts, asked.lacksDrafts));
 }

@@ -29,14 +29,9 @@ export const closingOperations = {
     isArmed = false;
   },
 
-  /** Another page takes the place of this one, as the user has agreed. Only an editor holds the picture of the page before. */
-  letGo(isForEditor = false): void {
+  /** Another page takes the place of this one, as the user has agreed. */
+  letGo(): void {
     goodbye.abort();
-    if (isForEditor) return;
-    addEventListener('pageswap', ({ viewTransition }) => {
-      viewTransition?.ready.catch(() => {});
-      viewTransition?.skipTransition();
-    });
   },
 
   /** Further requests to close, while the question is on the screen, change nothing. */

@@ -10,12 +10,9 @@ export interface Kind {
   QuickSettings?: new (editor: EditorController) => QuickToolbar;
 }
 
-const paths = import.meta.glob<Record<string, { name: string }>>([
-  '../*/**/QZ_*.ts',
-  '../../powerups/**/QZ_*.ts',
-  '!**/{base,settingparts}/**',
-  '!**/*.test.ts',
-]);
+type Classes = Record<string, { name: string }>;
+
+const paths = import.meta.glob<Classes>(['../*/**/QZ_*.ts', '../../powerups/**/QZ_*.ts', '!**/{base,settingparts}/**', '!**/*.test.ts']);
 const files = new Map(Object.entries(paths).map(([path, load]) => [path.slice(path.lastIndexOf('/') + 1, -3), load]));
 export const kindNames = [...files.keys()];
 
@@ -23,6 +20,11 @@ export const kindNames = [...files.keys()];
 export const loadedKinds = new Map<string, Kind>();
 
 provideKinds({ load: loadKind, loaded: loadedKinds });
+
+/** The page has these files, by their kinds: nobody waits for them any more. */
+export function bringKinds(brought: Record<string, Classes>): void {
+  for (const [name, classes] of Object.entries(brought)) files.set(name, async () => classes);
+}
 
 /** The classes of a kind; its file loads on first use. One that extends another kind has the panels of that, unless it brings its own. */
 export async function loadKind(name: string): Promise<Kind> {
