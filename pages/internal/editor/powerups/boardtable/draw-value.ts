@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { avatar } from '#common/widgets/avatar.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { findOption, type MediaItem, noteColor, type Sticky, valueIn } from '#contract/powerups/boardtable/document.ts';
 import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
 import type { Field, Row } from '#contract/powerups/boardtable.ts';
@@ -55,9 +56,8 @@ const signs = { image: 'photo', video: 'video', youtube: 'brand-youtube', file: 
 function drawItem(item: MediaItem, index: number, isReadonly: boolean): unknown {
   const picture = mediaThumb(item);
   const name = item.n || item.u;
-  const hide = ({ currentTarget }: Event) => (currentTarget as Element).remove();
   return html`<span class="boardtable-item ${isReadonly ? 'is-control' : ''}" data-kind=${item.k} data-index=${index} title=${name}>${icon(signs[item.k] ?? 'file')}${
-    picture ? html`<img src=${picture} alt=${name} draggable="false" @error=${hide} />` : html`<small class="qz-clip">${name}</small>`
+    picture ? pictureIfAny(picture, { alt: name, isEager: true }) : html`<small class="qz-clip">${name}</small>`
   }</span>`;
 }
 

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker } from '#common/records/design-files.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { frameOf } from '../viewers/posters.ts';
 import type { VideoViewer } from '../viewers/VideoViewer.ts';
 import type { CommentsController } from './CommentsController.ts';
@@ -59,7 +60,4 @@ function visit(comments: CommentsController, viewer: VideoViewer, marker: Marker
 
 const timeOf = ({ marker }: Marker) => Number.parseInt(marker, 10);
 
-const frame = ({ frameURL }: Marker) =>
-  frameURL
-    ? html`<img class="design-frame" src=${frameURL} alt="" @error=${({ target }: Event) => (target as Element).toggleAttribute('hidden', true)} />`
-    : nothing;
+const frame = ({ frameURL }: Marker) => pictureIfAny(frameURL, { className: 'design-frame' });
