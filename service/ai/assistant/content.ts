@@ -1,5 +1,6 @@
 import type { Question, ReferenceData } from '#contract/ai/assistant.ts';
-import { nameOf, thingsIn } from '../writers/selection.ts';
+import { piecesIn } from '../frame-lines.ts';
+import { nameOf } from '../writers/selection.ts';
 import { cutTo } from './Memory.ts';
 
 /**
@@ -35,7 +36,7 @@ function styleLine(style: Question['style']): string {
 /** Only for who asks: otherwise a small model writes them into its answer. */
 function placesIn({ componentData }: ReferenceData): string {
   const placeOf = ({ x, y, w, h }: Record<string, unknown>) => `left ${x}, top ${y}, width ${w}, height ${h}`;
-  return thingsIn(componentData && JSON.parse(componentData))
+  return piecesIn(componentData && JSON.parse(componentData))
     .map((thing) => `${nameOf(thing)}: ${placeOf(thing)}`)
     .join('\n');
 }

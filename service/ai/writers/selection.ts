@@ -2,18 +2,12 @@ import { type Colour, colours, type SelectionChanges, selectionChanges } from '#
 import { speaksOfColours } from '#contract/ai/colour-wish.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColours } from '#contract/note-colours.ts';
-import { isRecord } from '#contract/plain-data.ts';
 import { contrast, inkOn } from '#contract/powerups/design.ts';
 import { Refusal } from '../../Refusal.ts';
+import { piecesIn } from '../frame-lines.ts';
 import { toolWriter } from '../writer.ts';
 
 type Thing = Record<string, unknown>;
-
-/** The components of a layout in the short form. */
-export const thingsIn = (layout: unknown): Thing[] => {
-  const { c, components } = Object(layout);
-  return [components ?? c].flat().filter(isRecord);
-};
 
 /** What it says, else its kind. */
 export const nameOf = (thing: Thing): string => wordsOf(thing) || kindOf(thing);
@@ -114,7 +108,7 @@ export default toolWriter({
   asked: ['genselection'],
   answers: selectionChanges,
   reply({ changes }, { data }) {
-    const things = thingsIn(data.layout);
+    const things = piecesIn(data.layout);
     const page = [data.pageColors].flat().filter(isHex);
     const painting = paintable(things, String(data.userPrompt ?? data.prompt ?? ''));
     const areBlank = !things.some(wordsOf);

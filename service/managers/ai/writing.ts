@@ -8,11 +8,12 @@ import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#con
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { formFor } from '../../ai/diagrams.ts';
+import { piecesIn } from '../../ai/frame-lines.ts';
 import { layOutAnew } from '../../ai/lay-out-anew.ts';
 import { noSight } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
-import { describe, thingsIn } from '../../ai/writers/selection.ts';
+import { describe } from '../../ai/writers/selection.ts';
 import { contentOf, findWriter, instructionsOf, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
@@ -285,7 +286,7 @@ const byType: Record<string, Tool> = {
   /** Changes some things of a page, which come as a layout in the short form. */
   async genselection(asking) {
     const { layout, userPrompt, prompt } = asking.data;
-    const content = describe(thingsIn(layout), String(userPrompt ?? prompt ?? ''))
+    const content = describe(piecesIn(layout), String(userPrompt ?? prompt ?? ''))
       .map((thing, index) => `${index + 1} ${thing}`)
       .join('\n');
     return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };

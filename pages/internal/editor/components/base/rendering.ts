@@ -113,3 +113,7 @@ export function availableCreditsText(): string {
   const { totalCredits = 0, availableCredits = 0 } = globalThis.qz_main?.rtc?.aiCredits ?? {};
   return totalCredits > 0 ? `${availableCredits} AI credits left` : '';
 }
+
+/** Whether these properties only say where a component lies: what it holds needs no other size then. */
+export const areOfPlace = (changed: ReadonlySet<string>): boolean =>
+  [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name));

@@ -1,3 +1,4 @@
+import { isWatching } from '#editor/window/presenting.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
@@ -61,6 +62,6 @@ export class CursorState {
 
   /** Somebody else presents, and this window follows. */
   get isFollower(): boolean {
-    return Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+    return isWatching();
   }
 }

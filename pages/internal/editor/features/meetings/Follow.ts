@@ -1,3 +1,4 @@
+import { isWatching } from '#editor/window/presenting.ts';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing } from 'lit';
 import { avatarURL } from '#common/records/people.ts';
@@ -60,7 +61,7 @@ export class Follow {
   }
 
   get isFollower(): boolean {
-    return Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+    return isWatching();
   }
 
   /** With every roster. One that brings somebody new also makes the presenter say where to look. */

@@ -1,3 +1,4 @@
+import { isWatching } from '#editor/window/presenting.ts';
 import './preview.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -47,7 +48,7 @@ export class PreviewController {
   /** Comments, documents and code want the clicks for themselves, and who follows a presentation only watches. */
   private get isPlaying(): boolean {
     const { isViewing, CURRENTMODE } = this.editor;
-    return isViewing && !CURRENTMODE && !(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+    return isViewing && !CURRENTMODE && !isWatching();
   }
 
   /** Follows the page and the mode of the window. */

@@ -3,6 +3,7 @@ import { defaultFont } from '#common/fonts/local-fonts.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
+import { areOfPlace } from '#editor/components/base/rendering.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
@@ -220,7 +221,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
-    if (!this.measure || [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
+    if (!this.measure || areOfPlace(changed)) return;
     const before = { ...uprightBox(this), ...(this.grownFrom ?? this.esize) };
     this.grownFrom = undefined;
     this.renderNow();

@@ -1,3 +1,4 @@
+import { isWatching } from '#editor/window/presenting.ts';
 import './presenting.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -7,7 +8,7 @@ import { addPageLayer, onPage } from '#editor/canvas/view/page-layer.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { isWatching, linkName, linkOf } from './board-links.ts';
+import { linkName, linkOf } from './board-links.ts';
 import type { LinkController } from './LinkController.ts';
 
 /** The pointer has so many milliseconds to get from the component to the bar. */

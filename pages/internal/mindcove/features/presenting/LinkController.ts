@@ -6,8 +6,9 @@ import { outerBox } from '#editor/model/box-around.ts';
 import { type Action, actionsOf, type EventId } from '#editor/model/interactions.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
+import { isWatching } from '#editor/window/presenting.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { findLinked, getRelativeDirection, isWatching, linkIdOf, linkOf, type Side } from './board-links.ts';
+import { findLinked, getRelativeDirection, linkIdOf, linkOf, type Side } from './board-links.ts';
 import { HoverBar } from './HoverBar.ts';
 
 const longestHistory = 50;

@@ -28,9 +28,6 @@ export function getRelativeDirection(source: Readonly<Box>, target: Readonly<Box
 
 export type Side = keyof ReturnType<typeof getRelativeDirection>;
 
-/** Who follows a presentation only watches. */
-export const isWatching = (): boolean => Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
-
 /** Where it leads, in words. */
 export function linkName(editor: EditorController, { type, weburl, compid }: Action): string {
   if (type === 'weblink') return String(weburl);

@@ -1,3 +1,4 @@
+import { areOfPlace } from '#editor/components/base/rendering.ts';
 import type { Resizes } from '#editor/model/QZ_Component.ts';
 import './workshop.css';
 import { html, nothing, type TemplateResult } from 'lit';
@@ -111,7 +112,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
-    if ([...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
+    if (areOfPlace(changed)) return;
     // Whoever draws it narrower sees what it covers.
     if (changed.has('esize')) this.calculateAutoHeight();
     else this.growWithContent();

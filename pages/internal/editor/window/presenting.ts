@@ -1,0 +1,2 @@
+/** Who follows a presentation only watches. */
+export const isWatching = (): boolean => Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
