@@ -11,8 +11,10 @@ import type { PageController } from './PageController.ts';
 /** A page can have another one as its background. */
 export const masterOperations = {
   async openMasterChoice(): Promise<void> {
+    const items = without(this.editor.page, QZ_PagePool.getMap());
+    if (items.length === 0) return display_ActionIndicator('Add another page first: this one can then have it as its master');
     const tree = new Tree<PageItem>({ label: 'Master page', single: true });
-    tree.items = QZ_PagePool.getMap();
+    tree.items = items;
     tree.select([this.editor.page?.masterPage ?? '']);
     const choose = () => this.selectMasterHandler(tree.selected[0]?.page);
     tree.element.addEventListener('dblclick', (event) => tree.itemAt(event) && choose());
@@ -50,3 +52,10 @@ export const masterOperations = {
     await this.storePages();
   },
 } satisfies ThisType<PageController>;
+
+/** A page cannot be its own master; it only stands there for what lies in it. */
+const without = (page: QZ_Page | null, items: readonly PageItem[]): PageItem[] =>
+  items.flatMap((item) => {
+    const children = without(page, item.children ?? []);
+    return item.page === page && children.length === 0 ? [] : { ...item, children };
+  });

@@ -132,6 +132,7 @@ test('Enter on the chosen page of the dialog makes it the master', async () => {
   const { pages, editor } = await openPanel();
   void pages.openMasterChoice();
   await nextFrame();
+  expect(document.querySelector('.pages-masters [data-id="a"]')).toBeNull();
   await userEvent.click(document.querySelector('.pages-masters [data-id="c"]') as Element);
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => editor.page?.masterPage).toBe('c');
