@@ -49,7 +49,13 @@ export async function roomForPaste(editor: EditorController): Promise<(box: Read
   lastPointer = pointer;
   const palette = isPointing ? undefined : await editor.use('componentList');
   return ({ x, y, width, height }, own = []) => {
-    const free = palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, width, height, undefined, own);
+    const find = (area?: Box) => palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, width, height, area, own);
+    let free = find();
+    if (palette && free && free.offsetYPos < y) {
+      // As one reads, the next one comes beneath.
+      const seen = palette.visiblePart;
+      free = find({ ...seen, y, height: seen.y + seen.height - y }) ?? free;
+    }
     return free ? { x: free.offsetXPos, y: free.offsetYPos } : { x, y };
   };
 }

@@ -46,5 +46,7 @@ test('what is pasted twice without pointing anywhere covers nothing', async () =
     await pasteText(editor, text, editor.viewCenter);
   const pasted = editor.page?.childComponents.data ?? [];
   expect(pasted).toHaveLength(3);
+  const tops = pasted.map(({ y }) => y);
+  expect(tops.toSorted((one, other) => one - other)).toEqual(tops);
   expect(pasted.filter((one) => pasted.some((other) => other !== one && areOverlapping(one, other)))).toEqual([]);
 });
