@@ -53,6 +53,7 @@ export default defineConfig({
             'lit/directives/ref.js',
             'lit/directives/join.js',
             'lit/directives/guard.js',
+            'lit/directives/cache.js',
             'lit/async-directive.js',
             'marked',
             'ical.js',

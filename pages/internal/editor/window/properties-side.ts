@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { cache } from 'lit/directives/cache.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { setCookie } from '#common/utils/cookies.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -24,7 +25,7 @@ export function propertiesSide(editor: EditorController): TemplateResult {
     aria-label=${part ? 'Details' : 'Properties'}
     ?hidden=${!content}
   >
-    ${content}${splitter(editor, { width, dir: -1, minWidth: splitterMinimumWidth[mode] ?? 0, store })}
+    ${part ?? cache(content)}${splitter(editor, { width, dir: -1, minWidth: splitterMinimumWidth[mode] ?? 0, store })}
   </aside>`;
 }
 

@@ -99,6 +99,8 @@ export const pointerOperations = {
     // What is locked is not selected, but its panel has the lock.
     const locked = item || isAdding ? null : this.itemAt(event, true);
     if (locked) this.openSetting([locked]);
+    // After a click the browser lays out the window, and would do so again for what waits until the next frame.
+    this.redrawNow();
   },
 
   /** Only a drag belongs to a handle around the selection: a click is meant for what lies there. */
