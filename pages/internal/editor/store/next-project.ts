@@ -24,6 +24,9 @@ const mostText = 500_000;
 /** The room tells what has changed since, but not who may no longer come. */
 const longestAge = 10_000;
 
+/** So long, in milliseconds, it takes the next page to begin. */
+const longestWait = 100;
+
 let next: { readonly id: string; readonly asked: number; readonly text: Promise<string> } | undefined;
 
 /** Asks for a project that the window is about to show, with this page or the first. The user may still stay here: then nobody has noticed. */
@@ -35,6 +38,11 @@ export function askForNext(company: string, id: string, pageId: string): void {
 }
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
+
+/** Resolves with the answer, or as soon as the next page could as well ask by itself. */
+export async function whenAnswered(): Promise<void> {
+  await Promise.race([next?.text.catch(() => {}), new Promise((resolve) => setTimeout(resolve, longestWait))]);
+}
 
 /** The window goes there. An answer that comes while the next page is on its way is in time too. */
 export function giveNext(id: string): void {

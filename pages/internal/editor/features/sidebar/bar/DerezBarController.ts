@@ -8,7 +8,7 @@ import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { lastPageOf } from '#editor/canvas/project/last-page.ts';
-import { askForNext, giveNext, isAskedFor } from '#editor/store/next-project.ts';
+import { askForNext, giveNext, isAskedFor, whenAnswered } from '#editor/store/next-project.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
@@ -49,7 +49,10 @@ export class DerezBarController {
   /** False when the window stays. */
   openBoard(entry: ProjectEntry, hash = ''): Promise<boolean> {
     if (!isAskedFor(entry.id)) this.expectProject(entry);
-    return this.leaveFor(async () => (await this.addressOf(entry)) + hash);
+    return this.leaveFor(async () => {
+      const [address] = await Promise.all([this.addressOf(entry), whenAnswered()]);
+      return address + hash;
+    });
   }
 
   /** Where the project is open already, that window comes to the front. */
