@@ -76,8 +76,17 @@ export class AppWindow extends EventEmitter {
   }
 
   async printToPdf(options: PdfOptions = {}): Promise<Buffer<ArrayBuffer>> {
-    const { data } = await this.session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true, ...options });
-    return Buffer.from(data, 'base64');
+    const given = { printBackground: true, preferCSSPageSize: true, ...options };
+    // In parts: with many photos it may be larger than any text.
+    const { stream: handle } = await this.session.send('Page.printToPDF', { ...given, transferMode: 'ReturnAsStream' });
+    const parts: Buffer[] = [];
+    for (let isLast = false; !isLast; ) {
+      const { data, base64Encoded, eof } = await this.session.send('IO.read', { handle, size: 1 << 24 });
+      parts.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'));
+      isLast = eof;
+    }
+    await this.session.send('IO.close', { handle });
+    return Buffer.concat(parts);
   }
 
   /** Removes what pages have stored in the browser, but not the cookie that lets them load. */

@@ -59,16 +59,17 @@ export class Bridge {
     this.windowOf.set(page, windowId);
     page.on('error', ignoreHangUp);
     page.on('close', () => this.windowOf.delete(page));
-    page.on('message', async (text) => send(page, await this.answer(windowId, JSON.parse(String(text), decodeBytes))));
+    page.on('message', async (text) => page.send(await this.answer(windowId, JSON.parse(String(text), decodeBytes))));
     // A value may have changed between the page's snapshot and its socket.
     for (const [name, value] of Object.entries(this.values)) send(page, { shared: name as keyof SharedValues, value });
   }
 
-  private async answer(windowId: string, { call, operation, given }: ToMain): Promise<ToPage> {
+  private async answer(windowId: string, { call, operation, given }: ToMain): Promise<string> {
     try {
-      return { answer: call, value: await this.operate(windowId, operation, given) };
+      // A file may be too large to be written as text.
+      return write({ answer: call, value: await this.operate(windowId, operation, given) });
     } catch (error) {
-      return { answer: call, error: error instanceof Error ? error.message : String(error) };
+      return write({ answer: call, error: error instanceof Error ? error.message : String(error) });
     }
   }
 }
@@ -76,15 +77,21 @@ export class Bridge {
 /** An error that nobody listens to would end the application, and any local program can cause one. */
 function ignoreHangUp(): void {}
 
-function send(page: WebSocket, message: ToPage): void {
-  page.send(JSON.stringify(message, encodeBytes));
+const send = (page: WebSocket, message: ToPage): void => page.send(write(message));
+
+const write = (message: ToPage): string => JSON.stringify(message, encodeBytes);
+
+/** Takes the bytes out of what holds them: a buffer whose own turn comes is a list of numbers by then, which no memory has room for. */
+function encodeBytes(_name: string, value: unknown): unknown {
+  const isHolder = typeof value === 'object' && value !== null && Object.values(value).some(isBytes);
+  if (!isHolder) return value;
+  const encode = (held: unknown) =>
+    isBytes(held) ? { $bytes: Buffer.from(held.buffer, held.byteOffset, held.byteLength).toString('base64') } : held;
+  if (Array.isArray(value)) return value.map(encode);
+  return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, encode(held)]));
 }
 
-/** Reads the original value: a buffer has already turned itself into a list of numbers. */
-function encodeBytes(this: Record<string, unknown>, name: string, value: unknown): unknown {
-  const original = this[name];
-  return original instanceof Uint8Array ? { $bytes: Buffer.from(original).toString('base64') } : value;
-}
+const isBytes = (value: unknown): value is Uint8Array => value instanceof Uint8Array;
 
 function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown {
   return typeof value?.$bytes === 'string' ? Buffer.from(value.$bytes, 'base64') : value;

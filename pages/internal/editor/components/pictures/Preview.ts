@@ -7,6 +7,9 @@ import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 /** What has no longer side than this shows whole: that costs little, and its letters may be read at half their size. */
 const smallPicture = 2.5 * thumbnailSide;
 
+/** On paper and in a file, a photo has so many pixels for each unit of its page: as many as the best printers show. */
+const printed = 3;
+
 /**
  * The thumbnail or the middle size in place of a large picture, as long as that has all the pixels that show, or lies beside the view:
  * no machine draws hundreds of whole photos at once.
@@ -44,10 +47,11 @@ export class Preview {
     return Math.max(width, height) * (qz_main.editorController?.SCALE ?? 1) * devicePixelRatio;
   }
 
-  /** A page that is drawn for a file, on paper or for the AI has no part in sight, and shows whole pictures. */
+  /** A page that is drawn for a file, on paper or for the AI has no part in sight. Hundreds of whole photos would make it too large. */
   private get wanted(): string {
     const { pixels, image } = this;
-    if (!image.onPage?.sight || image.isWorkedOn) return '';
+    if (image.isWorkedOn) return '';
+    if (!image.onPage?.sight) return Math.max(image.shown.width, image.shown.height) * printed <= middleSide ? this.middle : '';
     return (pixels <= thumbnailSide && this.thumbnail) || (pixels > middleSide && this.isInView ? '' : this.middle);
   }
 
