@@ -1,7 +1,8 @@
 import { thumbnailAddress } from '#common/media/picture-address.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
-import { fillBare, photoPage, timed, uploadPhotos } from './support/photos.ts';
+import { photoPage } from './support/photo-page.ts';
+import { fillBare, timed, uploadPhotos } from './support/photos.ts';
 
 const editor = await openEditor();
 const places = Array.from({ length: 60 }, (_, index) => ({

@@ -1,7 +1,8 @@
 import { thumbnailAddress } from '#common/media/picture-address.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
-import { fillBare, photoPage, uploadPhotos } from './support/photos.ts';
+import { photoPage } from './support/photo-page.ts';
+import { fillBare, uploadPhotos } from './support/photos.ts';
 
 const scale = 0.1;
 const different = 30;

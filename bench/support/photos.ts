@@ -15,16 +15,6 @@ export async function uploadPhotos(project: string, count: number): Promise<void
     await uploadFile('upload', { project, uid: `p${index}`, filename: 'photo.jpg' }, await takePhoto(index));
 }
 
-/** The saved form of a page with a photo in each of these places, which take turns where there are more places. */
-export function photoPage(places: readonly Box[], count: number): string {
-  const size = '<obj><prop name="width" type="Number">4000</prop><prop name="height" type="Number">3000</prop></obj>';
-  const components = places.map(({ x, y, width, height }, index) => {
-    const settings = `<property name="imageID" type="String">p${index % count}</property><property name="originalEsize" type="Object">${size}</property>`;
-    return `<component type="QZ_ImageComp" eid="i${index}" cid="i${index}" x="${x}" y="${y}" w="${width}" h="${height}"><settings>${settings}</settings></component>`;
-  });
-  return `<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`;
-}
-
 /** One side of a benchmark: the time until so many pictures show, which `fill` puts onto the empty canvas. */
 export function timed(editor: Editor, count: number, fill: () => unknown): () => Promise<number> {
   return async () => {
@@ -32,10 +22,11 @@ export function timed(editor: Editor, count: number, fill: () => unknown): () =>
     await painted();
     return elapsed(async () => {
       await fill();
-      await painted();
-      const pictures = [...editor.canvas.pages.querySelectorAll('img')];
-      if (pictures.length !== count) throw new Error(`${pictures.length} pictures show`);
-      await Promise.all(pictures.map((picture) => picture.decode()));
+      const pictures = editor.canvas.pages.getElementsByTagName('img');
+      // Of hundreds some begin to load with each frame.
+      do await painted();
+      while (pictures.length < count);
+      await Promise.all(Array.from(pictures, (picture) => picture.decode()));
       await painted();
     });
   };

@@ -1,0 +1,56 @@
+import sharp from 'sharp';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { Benchmark } from './benchmark.ts';
+import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { photoPage } from './support/photo-page.ts';
+import { startProgram } from './support/start-program.ts';
+
+const { page, service, end } = await startProgram();
+const user = await service.signUp('ada@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const places = Array.from({ length: 300 }, (_, index) => ({
+  x: (index % 20) * 440,
+  y: Math.floor(index / 20) * 340,
+  width: 400,
+  height: 300,
+}));
+const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+await projects.create(user, { id: 'photos', title: 'Photos', projectType: 'uidrawing', drawingType: 'mindcove', data });
+for (const index of places.keys()) {
+  const background = { r: index % 256, g: (index * 7) % 256, b: 120 };
+  const photo = await sharp({ create: { width: 2000, height: 1500, channels: 3, background } })
+    .jpeg()
+    .toBuffer();
+  await service.upload(user, 'upload', { project: 'photos', uid: `p${index}`, filename: 'photo.jpg' }, new Uint8Array(photo));
+}
+await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'photos', data: photoPage(places, places.length) });
+await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
+await noteLongTasks(page);
+
+/** The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back. */
+export default {
+  // On two cores 300 requests keep the window from its turn for longer where they are measured: each is reported.
+  limit: 2,
+  pairs: 5,
+  async ours() {
+    const key = crypto.randomUUID();
+    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+    await page.goto(new URL(`/mindcove-editorview.html?project=photos&company=${user.company}&publicid=${key}`, page.url()).href);
+    const photos = page.locator('.qzImageComp img');
+    await photos.nth(places.length - 1).waitFor();
+    await page.waitForTimeout(1000);
+    await page.keyboard.press('Control+a');
+    const { x, y } = (await photos.nth(100).boundingBox()) ?? { x: 0, y: 0 };
+    await page.mouse.move(x + 5, y + 5);
+    await page.mouse.down();
+    await page.mouse.move(x + 65, y + 45, { steps: 20 });
+    await page.mouse.up();
+    await page.waitForTimeout(500);
+    await page.keyboard.press('Control+z');
+    await page.waitForTimeout(1000);
+    return longestTask(page);
+  },
+  bare: noticed,
+  tearDown: end,
+} satisfies Benchmark;
