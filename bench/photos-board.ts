@@ -49,6 +49,8 @@ export default {
     await page.waitForTimeout(500);
     await page.keyboard.press('Control+z');
     await page.waitForTimeout(1000);
+    // Else it would ask whether to leave what is not saved yet.
+    await page.evaluate(() => Reflect.get(globalThis, 'qz_main').letGo?.());
     return longestTask(page);
   },
   bare: noticed,

@@ -7,7 +7,8 @@ import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 /** What has no longer side than this shows whole: that costs little, and its letters may be read at half their size. */
 const smallPicture = 2.5 * thumbnailSide;
 
-/** On paper and in a file, a photo has so many pixels for each unit of its page: as many as the best printers show. */
+/** Among more components than this, photos on paper and in files have only so many pixels for each unit of the page as printers show. */
+const crowd = 50;
 const printed = 3;
 
 /**
@@ -51,7 +52,10 @@ export class Preview {
   private get wanted(): string {
     const { pixels, image } = this;
     if (image.isWorkedOn) return '';
-    if (!image.onPage?.sight) return Math.max(image.shown.width, image.shown.height) * printed <= middleSide ? this.middle : '';
+    if (!image.onPage?.sight) {
+      const isCrowded = (image.onPage?.childComponents.size() ?? 0) > crowd;
+      return isCrowded && Math.max(image.shown.width, image.shown.height) * printed <= middleSide ? this.middle : '';
+    }
     return (pixels <= thumbnailSide && this.thumbnail) || (pixels > middleSide && this.isInView ? '' : this.middle);
   }
 

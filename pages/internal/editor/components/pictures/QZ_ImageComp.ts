@@ -392,6 +392,9 @@ export class QZ_ImageComp extends withProperties(
   override draw() {
     const { eid, shownAddress: address } = this;
     const isShown = address !== '' && this.missingID !== this.imageID;
+    // A page that is drawn for a file, on paper or for the AI is waited for as a whole.
+    this.hasBegun ||= !isShown || qz_main.RENDER === true || !this.onPage?.sight || mayBegin(this);
+    if (!this.hasBegun) return nothing;
     const isFilled = isShown && this.colorEnabled;
     const fx = (isShown && !this.isSVG && !isFilled && parseFx(this.fx)) || {};
     const inner = [isFilled && `url("#fill-svg-${eid}-filter")`, fxFilter(fx), this.grayScale && 'grayscale(1)'];
@@ -421,9 +424,6 @@ export class QZ_ImageComp extends withProperties(
 
   private drawPicture(source: string): unknown {
     if (!source) return nothing;
-    // A page that is drawn for a file, on paper or for the AI is waited for as a whole.
-    this.hasBegun ||= qz_main.RENDER === true || !this.onPage?.sight || mayBegin(this);
-    if (!this.hasBegun) return nothing;
     const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
     return html`<img id="${this.eid}_img" alt=${this.altText} draggable="false" decoding="async" style=${place}
       crossorigin=${crossOriginOf(source) ?? nothing} srcset=${this.preview.address || nothing} src=${source} @load=${this} @error=${this} />`;
