@@ -88,9 +88,14 @@ export class Files {
 
   /** For what the service makes itself. */
   async save(path: string, type: string, content: Uint8Array): Promise<void> {
+    this.keep(path, await this.write(type, content));
+  }
+
+  /** For what is kept later, together with something else. */
+  async write(type: string, content: Uint8Array): Promise<Omit<ReceivedFile, 'name'>> {
     const location = this.incoming();
     await writeFile(location, content, { flush: true });
-    this.keep(path, { location, type, size: content.length });
+    return { location, type, size: content.length };
   }
 
   find(path: string): StoredFile | undefined {

@@ -6,7 +6,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { examinePicture, keepSizes } from './sizes.ts';
+import { examinePicture, writeSizes } from './sizes.ts';
 
 type Place = Pick<ProjectRecord, 'id' | 'company'> & { readonly image: string };
 
@@ -58,8 +58,11 @@ export class MissingSizes {
         return examinePicture({ location, type: original.type });
       }).catch(() => undefined));
     await rm(location, { force: true });
-    // It may have been deleted or replaced meanwhile.
-    const isThere = database.run('UPDATE images SET hasSizes = 1 WHERE projectid = ? AND id = ? AND hasSizes = 0', id, image);
-    if (isThere && examined) await keepSizes(files, folder, image, examined.sizes);
+    const putSizes = examined && (await writeSizes(files, examined.sizes));
+    database.transaction(() => {
+      // It may have been deleted or replaced meanwhile.
+      const isThere = database.run('UPDATE images SET hasSizes = 1 WHERE projectid = ? AND id = ? AND hasSizes = 0', id, image);
+      if (isThere) putSizes?.(folder, image);
+    });
   }
 }

@@ -4,7 +4,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
-import { examinePicture, keepSizes } from './sizes.ts';
+import { examinePicture, writeSizes } from './sizes.ts';
 
 /** Keeps an upload in the image library of a project. A picture that cannot be read to its end is refused, and nothing of it stays. */
 export async function addToLibrary(
@@ -17,21 +17,24 @@ export async function addToLibrary(
 ): Promise<void> {
   const examined = isPicture ? await withPicture(caller.user, () => examinePicture(file)) : undefined;
   const { files, database } = caller.service;
+  const putSizes = examined && (await writeSizes(files, examined.sizes));
   // Reading takes time, in which the project may have moved or gone.
   const folder = `${projectFolder(caller.project(projectId, 'Editor'))}/images`;
-  files.keep(`${folder}/${id}`, file, caller.user);
-  database.run(
-    'INSERT OR REPLACE INTO images (projectid, id, name, creator, createDate, width, height, type, hasSizes) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 1)',
-    projectId,
-    id,
-    name,
-    caller.user.username,
-    Date.now(),
-    examined?.width ?? 0,
-    examined?.height ?? 0,
-    isPicture ? 'image' : typeOf(file),
-  );
-  if (examined) await keepSizes(files, folder, id, examined.sizes);
+  database.transaction(() => {
+    files.keep(`${folder}/${id}`, file, caller.user);
+    putSizes?.(folder, id);
+    database.run(
+      'INSERT OR REPLACE INTO images (projectid, id, name, creator, createDate, width, height, type, hasSizes) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 1)',
+      projectId,
+      id,
+      name,
+      caller.user.username,
+      Date.now(),
+      examined?.width ?? 0,
+      examined?.height ?? 0,
+      isPicture ? 'image' : typeOf(file),
+    );
+  });
 }
 
 /** Where an entry, its smaller sizes and what the pointer did in a recording lie in the folder of a project. */

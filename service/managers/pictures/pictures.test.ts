@@ -85,7 +85,11 @@ test('a photo has a middle size, also one that came without; a copy has it too, 
   for (const path of paths()) files.delete(path);
   database.run('UPDATE images SET hasSizes = 0');
   expect(await sizeOf('middle/photo')).toEqual(['jpeg', 3000]);
-  await service.inside.use(MissingSizes).make();
+  const missing = service.inside.use(MissingSizes);
+  const write = vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(missing.make()).rejects.toThrow('full');
+  write.mockRestore();
+  await missing.make();
   expect(await sizes()).toEqual(expected);
 
   await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' }, ada.username);

@@ -43,13 +43,20 @@ export async function examinePicture({ location, type }: Pick<ReceivedFile, 'loc
   }
 }
 
-/** In place of those that it had. */
-export async function keepSizes(files: Files, folder: string, id: string, sizes: ExaminedPicture['sizes']): Promise<void> {
+/** Answers what puts them in place of those that a picture had, at once: it is only done with all of them. */
+export async function writeSizes(files: Files, sizes: ExaminedPicture['sizes']): Promise<(folder: string, id: string) => void> {
+  const written = new Map<string, Omit<ReceivedFile, 'name'>>();
   for (const name of folders) {
     const { [name]: made } = sizes;
-    if (made) await files.save(`${folder}/${name}/${id}`, made.type, made.content);
-    else files.delete(`${folder}/${name}/${id}`);
+    if (made) written.set(name, await files.write(made.type, made.content));
   }
+  return (folder, id) => {
+    for (const name of folders) {
+      const file = written.get(name);
+      if (file) files.keep(`${folder}/${name}/${id}`, file);
+      else files.delete(`${folder}/${name}/${id}`);
+    }
+  };
 }
 
 /** A photo is painted soonest as JPEG, in which the letters of a screenshot would blur. */
