@@ -8,6 +8,7 @@ import { type Done, Hands, type Window } from '../../ai/assistant/Hands.ts';
 import { Talking, toldOf } from '../../ai/assistant/Talking.ts';
 import { type Asking, cancelled, Requests } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
+import { sentenceOf } from '../../Refusal.ts';
 import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
@@ -63,20 +64,36 @@ export class Personas {
 
   private async takeTurn(socket: RoomSocket, turn: PersonaTurn, memory: PersonaMemory): Promise<void> {
     const { cid, question, reqid, memoryConfig, ids } = turn;
-    const [id, answerId] = ids;
+    const [id] = ids;
     const key = `${socket.id} ${cid}`;
     this.running.set(key, reqid);
     const requests = this.service.use(Requests);
-    const outcome = await requests.run(socket, { ...turn, prompt: question }, (asking) => this.reply(asking, socket, turn, memory));
+    const came = await requests.run(socket, { ...turn, prompt: question }, (asking) => this.reply(asking, socket, turn, memory));
     if (this.running.get(key) === reqid) this.running.delete(key);
+    const outcome = this.keepOutcome(memory, ids, came);
     const error = 'error' in outcome ? outcome.error : undefined;
-    const { answer, functions, said, material, taken } = 'error' in outcome ? ({} as Partial<Outcome>) : outcome;
-    if (answer) memory.answer(id, { id: answerId, ...answer });
-    else if (error !== cancelled) memory.answer(id, { id: answerId, content: error ?? '', isProblem: true });
-    if (material) memory.keepMaterial(id, material);
+    const { answer, functions, said, taken } = 'error' in outcome ? ({} as Partial<Outcome>) : outcome;
     const messages = [...(taken ? memory.turn(memory.questionOf(taken)) : []), ...memory.turn(id)];
     this.tellDone(socket, memory, reqid, { messages, ...(functions && { functions, answer: said }), ...(error && { error }) });
     if (answer && memoryConfig.memoryEnabled !== false) void this.takeNotes(memory, turn.modeltype).catch(() => {});
+  }
+
+  /** One that cannot be kept, as on a full disk, has failed: nothing is made of it, and the window hears why. */
+  private keepOutcome(memory: PersonaMemory, [id, answerId]: PersonaTurn['ids'], outcome: Outcome | { error: string }): typeof outcome {
+    try {
+      this.service.database.transaction(() => {
+        if ('error' in outcome) {
+          if (outcome.error !== cancelled) memory.answer(id, { id: answerId, content: outcome.error, isProblem: true });
+          return;
+        }
+        memory.answer(id, { id: answerId, ...outcome.answer });
+        if (outcome.material) memory.keepMaterial(id, outcome.material);
+      });
+      return outcome;
+    } catch (error) {
+      this.service.report(`The answer of a persona was not kept: ${(error as Error).stack}`);
+      return { error: sentenceOf(error) };
+    }
   }
 
   cancel(socket: RoomSocket, cid: string): void {

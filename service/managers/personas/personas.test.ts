@@ -106,12 +106,23 @@ test('everybody reads along with a shared memory and nobody with one’s own; wh
   expect(await (await join(ada)).history('p')).toEqual(['Mine?', 'Fine.']);
 });
 
-test('on a full disk nothing is asked, and the window hears why', async () => {
-  const asking = await join(ada);
-  const write = vi.spyOn(PersonaMemory.prototype, 'ask').mockImplementationOnce(() => {
+function fillDisk(written: 'ask' | 'answer') {
+  const write = vi.spyOn(PersonaMemory.prototype, written).mockImplementationOnce(() => {
     throw Object.assign(new Error('database or disk is full'), { sqliteCodeName: 'SQLITE_FULL' });
   });
   onTestFinished(() => write.mockRestore());
+}
+
+test('the window hears that an answer could not be kept', async () => {
+  const asking = await join(ada);
+  fillDisk('answer');
+  expect(await (await asking.ask('full', 'Room?')).end()).toMatchObject({ error: expect.stringContaining('disk') });
+  expect(await asking.history('full')).toEqual(['Room?']);
+});
+
+test('on a full disk nothing is asked, and the window hears why', async () => {
+  const asking = await join(ada);
+  fillDisk('ask');
   const turn = { reqid: 'r', sessionid: '', cid: 'p', question: 'Room?', ids: ['a', 'b'], memoryConfig: {}, can: ['answer'] };
   expect(await asking.call('chat', turn)).toMatchObject({ failed: expect.stringContaining('disk') });
   expect(model.asked).toEqual([]);
