@@ -213,6 +213,8 @@ export class ArtifactLibrary {
       this.write({ ...row, version });
       this.keep(row.id, version, written);
     });
+    // Another window was sooner.
+    if (cover && row.cover !== cover) service.files.deleteFolder(cover);
     return this.get(user, row.id);
   }
 
@@ -244,7 +246,9 @@ export class ArtifactLibrary {
     const { content } = await new Pictures().draw({ words, ...(picture && { pictures: [picture] }), signal });
     signal.throwIfAborted();
     const cover = await this.keepCover(caller, content);
-    this.write({ ...this.change(caller.user, id), cover });
+    const known = this.change(caller.user, id);
+    this.write({ ...known, cover });
+    if (known.cover) this.service.files.deleteFolder(known.cover);
     return this.get(caller.user, id);
   }
 

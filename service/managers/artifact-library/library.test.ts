@@ -7,8 +7,10 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
+import { Pictures } from '../../ai/Pictures.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
+import { coverFolder } from './ArtifactLibrary.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -96,8 +98,17 @@ test('an entry that is published twice at the same time gets a version for each,
   expect(answers.map(({ artifact, error }) => error ?? artifact?.version).sort()).toEqual(['2', '3']);
   const hasCover = async () => (await fetch(service.here(answers[0]?.artifact?.thumbnailUrl ?? ''))).ok;
   expect(await hasCover()).toBe(true);
+  const covers = () => service.inside.files.list(coverFolder);
+  expect(covers()).toHaveLength(2);
+  const draw = vi.spyOn(Pictures.prototype, 'draw').mockResolvedValue({ type: 'image/png', content: red });
+  onTestFinished(() => draw.mockRestore());
+  await asAda('save', { artifactId, details: { ...details, scope: 'public' } });
+  const { artifact: drawn } = await asAda('gensplash', { artifactId, look: 'Red', sourceImage: '' });
+  expect((await fetch(service.here(drawn?.thumbnailUrl ?? ''))).ok).toBe(true);
+  expect([await hasCover(), covers()]).toEqual([false, [expect.any(String), expect.any(String)]]);
+  await asAda('save', { artifactId, details });
   await asAda('delete', { artifactId });
-  expect(await hasCover()).toBe(false);
+  expect(covers()).toEqual([]);
 });
 
 test('the list is searched, sorted and filtered, and the editor of pictures is found by its id alone', async () => {
