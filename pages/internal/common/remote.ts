@@ -53,6 +53,21 @@ export function postAsUser(address: string, fields: object, signal?: AbortSignal
   return fetchFromService(new URL(address, QZ_Global.getNodeServerURL()).href, { method: 'POST', headers, body, signal });
 }
 
+/**
+ * The service's JSON to such a post. A refusal has its words in `error`, and what it says besides; there is none where the service has not
+ * even said why, as when it cannot be reached.
+ */
+export async function askAsUser<Answer, Refusal = { readonly error: string }>(
+  address: string,
+  fields: object,
+  signal?: AbortSignal,
+): Promise<{ readonly answer?: Answer; readonly refusal?: Refusal; readonly status?: number }> {
+  const response = await postAsUser(address, fields, signal).catch(() => undefined);
+  const said = await response?.json().catch(() => undefined);
+  if (response?.ok && said && !said.error) return { answer: said };
+  return typeof said?.error === 'string' ? { refusal: said, status: response?.status ?? 0 } : {};
+}
+
 /** Posts a file with the fields of its form; answers the service's text, and rejects with its refusal. */
 export async function uploadFile(path: string, fields: Record<string, string>, file: File, signal?: AbortSignal): Promise<string> {
   const body = new FormData();

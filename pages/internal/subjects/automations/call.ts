@@ -1,4 +1,4 @@
-import { postAsUser } from '#common/remote.ts';
+import { askAsUser } from '#common/remote.ts';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRefusal } from '#contract/automations/calls.ts';
 
@@ -20,9 +20,8 @@ export async function automationCall<Name extends AutomationCall>(
   name: Name,
   fields: AutomationFields<Name>,
 ): Promise<AutomationAnswers[Name]> {
-  const response = await postAsUser(automationsPath + name, fields, AbortSignal.timeout(patience)).catch(() => undefined);
-  const answer = await response?.json().catch(() => undefined);
-  if (response?.ok && answer && !answer.error) return answer;
-  if (typeof answer?.error === 'string') throw new AutomationProblem(answer);
+  const said = await askAsUser<AutomationAnswers[Name], AutomationRefusal>(automationsPath + name, fields, AbortSignal.timeout(patience));
+  if (said.answer) return said.answer;
+  if (said.refusal) throw new AutomationProblem(said.refusal);
   throw new AutomationProblem({ error: 'The service did not answer. Try again in a moment.' }, false);
 }

@@ -1,4 +1,4 @@
-import { postAsUser } from '#common/remote.ts';
+import { askAsUser } from '#common/remote.ts';
 import type { BrandAction, BrandAnswers, BrandFields } from '#contract/brand-kit-calls.ts';
 import { brandKitsPath } from '#contract/brand-kits.ts';
 
@@ -17,9 +17,8 @@ export class BrandProblem extends Error {
 
 /** One call of the service of brand kits. Rejects with a `BrandProblem`. */
 export async function brandCall<Action extends BrandAction>(action: Action, fields: BrandFields<Action>): Promise<BrandAnswers[Action]> {
-  const response = await postAsUser(brandKitsPath + action, fields).catch(() => undefined);
-  const answer = await response?.json().catch(() => undefined);
-  if (response?.ok && answer && !answer.error) return answer;
-  const message = typeof answer?.error === 'string' ? answer.error : 'Brand kits are unavailable right now.';
-  throw new BrandProblem(message, String(answer?.field ?? ''), !answer || !response || response.status >= 500);
+  const said = await askAsUser<BrandAnswers[Action], { error: string; field?: string }>(brandKitsPath + action, fields);
+  if (said.answer) return said.answer;
+  const { refusal, status = 0 } = said;
+  throw new BrandProblem(refusal?.error ?? 'Brand kits are unavailable right now.', refusal?.field ?? '', !refusal || status >= 500);
 }
