@@ -44,15 +44,20 @@ export class FirstSteps implements Follower {
 
   renderNow(): void {
     if (this.awaitsPhone && this.editor.pageloaded) this.choose('phone');
-    this.editor.redraw();
+    if (this.step < 0 && this.hasBegun) this.end();
+    else this.editor.redraw();
   }
 
   draw(): unknown {
     if (this.isOver) return nothing;
     if (this.step >= 0) return this.tour();
-    // Something is drawn: from now on the wireframe is like any other.
-    if (this.components.length > 0 || QZ_PagePool.getPages().size() > 1) this.end();
-    return this.isOver || !this.editor.isEditing ? nothing : this.hasSize || this.editor.isPageSized ? this.hint() : this.sizes();
+    if (this.hasBegun || !this.editor.isEditing) return nothing;
+    return this.hasSize || this.editor.isPageSized ? this.hint() : this.sizes();
+  }
+
+  /** Something is drawn: from now on the wireframe is like any other. */
+  private get hasBegun(): boolean {
+    return this.components.length > 0 || QZ_PagePool.getPages().size() > 1;
   }
 
   private get components(): QZ_Component[] {
