@@ -1,3 +1,4 @@
+import { tellUnusable } from '#common/problems.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -50,6 +51,7 @@ export async function fillComponent(
   const fill = component.prepareAnswer
     ? await component.prepareAnswer(answer, changed)
     : () => component.sendGenText(answer, true, changed);
+  if (!fill) tellUnusable();
   if (!fill || !component.onPage) return;
   QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
   if (holder === editor.page) editor.followWriting();

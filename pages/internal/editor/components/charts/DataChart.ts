@@ -1,3 +1,4 @@
+import { tellUnusable } from '#common/problems.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
@@ -147,6 +148,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       if (editor?.selectedItems.includes(this)) editor.clearSelection();
     } catch (error) {
       console.error('chart sendGenText failed', error);
+      tellUnusable();
     }
   }
 

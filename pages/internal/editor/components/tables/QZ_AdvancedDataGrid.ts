@@ -1,3 +1,4 @@
+import { tellUnusable } from '#common/problems.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { Answered } from '#contract/ai/answers.ts';
@@ -231,6 +232,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
       QZ_ChangeManager.edit([this], () => this.takeTexts(answer));
     } catch (error) {
       console.error('table sendGenText failed', error);
+      tellUnusable();
     }
   }
 

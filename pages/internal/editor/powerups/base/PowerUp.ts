@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
+import { tellUnusable } from '#common/problems.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
@@ -84,15 +85,16 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   sendGenText({ data }: Answered): void {
     closeToolbarOf(this);
-    const content = this.answered && readGenerated(data?.[this.answered], this.subject);
-    if (!this.isReadonly && isRecord(content)) this.takeGenerated(content);
+    if (!this.answered || this.isReadonly) return;
+    const content = readGenerated(data?.[this.answered], this.subject);
+    if (!isRecord(content) || !this.takeGenerated(content)) tellUnusable();
   }
 
-  /** An answer that is no such document changes nothing. */
-  protected takeGenerated(content: Readonly<Record<string, unknown>>): void {
+  /** False for an answer that is no such document, which changes nothing. */
+  protected takeGenerated(content: Readonly<Record<string, unknown>>): boolean {
     const document = this.readText(this.form.write(content));
-    if (document === undefined) console.warn(`The generated ${this.subject} cannot be read`);
-    else this.storeDocument(document);
+    if (document !== undefined) this.storeDocument(document);
+    return document !== undefined;
   }
 
   // What a kind may add

@@ -201,11 +201,12 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     return this.cjmtext;
   }
 
-  protected override takeGenerated(content: Readonly<Record<string, unknown>>): void {
+  protected override takeGenerated(content: Readonly<Record<string, unknown>>): boolean {
     const answer = readAnswer(content, this.document);
-    if (!answer) return;
+    if (!answer) return false;
     this.tempTitle = answer.stageName ?? '';
     this.storeDocument({ ...(this.document ?? newJourney()), ...answer });
+    return true;
   }
 
   /** Offers the icons beside a button, at the pack of the present one. */

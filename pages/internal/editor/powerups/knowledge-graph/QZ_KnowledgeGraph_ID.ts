@@ -232,10 +232,11 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return JSON.stringify({ kbData: this.document });
   }
 
-  protected override takeGenerated(graph: Readonly<Record<string, unknown>>): void {
-    if (!Array.isArray(graph.nodes)) return;
+  protected override takeGenerated(graph: Readonly<Record<string, unknown>>): boolean {
+    if (!Array.isArray(graph.nodes)) return false;
     this.isPlanted = true;
     this.change('plant', graph as unknown as GraphSeed);
     this.isPlanted = false;
+    return true;
   }
 }

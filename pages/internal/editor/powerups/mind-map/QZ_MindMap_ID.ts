@@ -412,11 +412,12 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     return JSON.stringify({ mindmapData: this.document });
   }
 
-  protected override takeGenerated({ nodeData: root }: Readonly<Record<string, unknown>>): void {
-    if (!isRecord(root)) return;
+  protected override takeGenerated({ nodeData: root }: Readonly<Record<string, unknown>>): boolean {
+    if (!isRecord(root)) return false;
     this.tempTitle = String(root.topic || this.tempTitle);
     this.isPlanted = true;
     this.change('plant', { root });
     this.isPlanted = false;
+    return true;
   }
 }

@@ -105,15 +105,13 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     return this.generating.subject;
   }
 
-  protected override takeGenerated(answer: Record<string, unknown>): void {
-    const { subject, mainList } = this.generating;
+  protected override takeGenerated(answer: Record<string, unknown>): boolean {
+    const { mainList } = this.generating;
     const document = answer[mainList] ? this.documentWith(answer) : undefined;
-    if (!document) {
-      console.warn(`Invalid ${subject} data structure:`, answer);
-      return;
-    }
+    if (!document) return false;
     this.tempTitle = String(Object(answer.settings).boardTitle ?? '');
     this.storeDocument(document);
+    return true;
   }
 
   /** The document once it has taken an answer; nothing for one that is none. */

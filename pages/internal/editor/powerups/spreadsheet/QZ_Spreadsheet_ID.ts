@@ -2,12 +2,11 @@ import type { Answered } from '#contract/ai/answers.ts';
 import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './spreadsheet.css';
-import { problemText, tellProblem } from '#common/problems.ts';
+import { problemText, tellProblem, tellUnusable } from '#common/problems.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
@@ -274,7 +273,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   override sendGenText(gentext: Answered): void {
     const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
     if (!isSheetSeed(sheet)) {
-      notice("The model's answer could not be used. Try again, or take a larger model.", { time: 6000 });
+      tellUnusable();
       return;
     }
     closeToolbarOf(this);

@@ -280,8 +280,8 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     return this.getAITreeData();
   }
 
-  protected override takeGenerated({ nodeData, title, designType }: Readonly<Record<string, unknown>>): void {
-    if (!isRecord(nodeData)) return;
+  protected override takeGenerated({ nodeData, title, designType }: Readonly<Record<string, unknown>>): boolean {
+    if (!isRecord(nodeData)) return false;
     const ownTitle = String(title ?? '').trim();
     this.tempTitle = ownTitle || String(nodeData.name ?? '');
     QZ_ChangeManager.edit([this], () => {
@@ -289,6 +289,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
       if (ownTitle || !this.tree) this.text = this.tempTitle;
       this.applyImport({ root: nodeData as Seed, flavor: String(designType ?? '') });
     });
+    return true;
   }
 }
 

@@ -139,11 +139,10 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
 
   /** The spins stay under their positions, and go with an option that was only changed. */
   sendGenText(reply: Answered, replace = false): void {
-    const isTaken = takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
+    takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
       if (from) this.saveOptions(options.map(String), from);
       else this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });
-    if (!isTaken) console.error('Error in sendGenText:', reply.data?.generatedwheel);
   }
 
   /** Each option keeps its colour. */
