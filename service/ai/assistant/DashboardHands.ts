@@ -46,11 +46,18 @@ export class DashboardHands {
 
   private writeToSupport(words: string): Done {
     const { service, user } = this.asked.caller;
-    service.mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${words}\n\n${user.username}` });
-    const result: DashboardCalls['send_support_email'] = `Your message has gone to our support. They answer to ${user.username}.`;
+    const { mails } = service;
+    mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${words}\n\n${user.username}` });
+    const result: DashboardCalls['send_support_email'] = whereMessageIs[mails.state].replace('ADDRESS', () => user.username);
     return { functions: [{ name: 'send_support_email', result }] };
   }
 }
+
+const whereMessageIs = {
+  sent: 'Your message has gone to our support. They answer to ADDRESS.',
+  delayed: 'Your message goes to our support as soon as the mail server can be reached. They answer to ADDRESS.',
+  kept: `This service sends no mail, so nobody reads your message yet. Write to ${supportAddress} yourself.`,
+} as const;
 
 function start(kind: 'wireframe' | 'board', aiPrompt: string, projectTitle: string): Done {
   const projectType = kind === 'board' ? 'mindcove' : 'wireframe';

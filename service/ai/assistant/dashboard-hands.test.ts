@@ -61,7 +61,9 @@ test('a message for the support goes there as it is, and only after the user was
   const { user, say } = await talk();
   wish = 'support';
   expect(await say('Contact support')).toMatchObject({ answer: expect.stringContaining('as it is') });
-  expect(await say('My board is empty.')).toMatchObject({ functions: [{ name: 'send_support_email' }] });
+  // Without a mail server it only lies in the outbox.
+  const told = { name: 'send_support_email', result: expect.stringContaining('nobody reads your message yet') };
+  expect(await say('My board is empty.')).toMatchObject({ functions: [told] });
   expect(service.lastMail()).toMatch(new RegExp(`My board is empty\\.[\\s\\S]*${user.username}`));
 });
 

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { writeFile } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
 import { Pictures } from '../../ai/Pictures.ts';
 import { needsProject } from '../../ai/problems.ts';
@@ -108,14 +107,13 @@ interface Made {
 }
 
 export async function keepMade(caller: Caller, projectId: string, { id, words, content, type, ending }: Made): Promise<void> {
-  const location = caller.service.files.incoming();
-  await writeFile(location, content, { flush: true });
+  const file = await caller.service.files.write(type, content);
   caller.project(projectId, 'Editor', drawing);
   const name = `${words
     .replaceAll(/[\s/\\]+/g, ' ')
     .trim()
     .slice(0, 60)}.${ending}`;
-  await addToLibrary(caller, projectId, id, name, { location, name, type, size: content.length }, type.startsWith('image/'));
+  await addToLibrary(caller, projectId, id, name, { ...file, name }, type.startsWith('image/'));
 }
 
 export interface Size {
