@@ -8,9 +8,6 @@ export function problemText(error: unknown): string {
   return message === incompleteReply ? 'The service did not answer.' : message;
 }
 
-/** For an answer of the AI that its component can make nothing of, and that so changes nothing. */
-export const tellUnusable = (): void => notice("The model's answer could not be used. Try again, or take a larger model.", { time: 6000 });
-
 /** Says it to the user; nothing of what the user has ended. Who lacks a language model is led to where they get one. */
 export function tellProblem(error: unknown): void {
   if (Object(error).name === 'AbortError') return;

@@ -1,8 +1,9 @@
+import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { AIToolsController, Builder } from './AIToolsController.ts';
-import { isFilled, notShown } from './fill-component.ts';
+import { isFilled, notShown, notUsable } from './fill-component.ts';
 import { roomFor } from './place-freely.ts';
 
 /** Makes one component of the class `comp`, and hands it the envelope. One that is meant for something on the page goes there. */
@@ -11,7 +12,9 @@ export const addComponent: Builder = async (tools, gdata, page) => {
   if (!component || !tools.editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);
   const fill = component.prepareAnswer ? await component.prepareAnswer(gdata) : () => component.sendGenText(gdata, true);
-  await addFilled(tools, page, component, () => fill?.());
+  await addFilled(tools, page, component, () => {
+    if (!fill || fill() === false) notice(notUsable, { time: 6000 });
+  });
   return [component];
 };
 

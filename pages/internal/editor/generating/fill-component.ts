@@ -1,4 +1,3 @@
-import { tellUnusable } from '#common/problems.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -9,15 +8,16 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { changeTexts, type Texts } from './changing.ts';
 
 export const notShown = 'This window cannot show what the AI has made.';
+export const notUsable = "The model's answer could not be used. Try again, or take a larger model.";
 
 /** A component that takes an answer of the AI. */
 export interface Filled extends QZ_Component {
-  /** `changed` are the texts that the AI was to change. */
+  /** `changed` are the texts that the AI was to change. False for an answer that is none for this kind, which changes nothing. */
   sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean, changed?: Texts): unknown;
   /** Whether the answer is for this one and not for another of its kind, as when it fills a part of it. */
   isMeantBy?(answer: Pick<AIAnswer, 'data'>): boolean;
   /** Of one that has to look something up first. Answers what then takes the answer. */
-  prepareAnswer?(answer: Pick<AIAnswer, 'data'>, changed?: Texts): Promise<(() => void) | undefined>;
+  prepareAnswer?(answer: Pick<AIAnswer, 'data'>, changed?: Texts): Promise<(() => unknown) | undefined>;
 }
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
@@ -31,7 +31,7 @@ export function tellLack({ data }: Pick<AIAnswer, 'data'>): void {
 /**
  * Gives the answer to the component that asked from this page, as one undo step. The user may have gone to another page meanwhile, where
  * a co-editor's work lets the window forget this one. What was deleted needs no answer. `changed` are the texts that the AI has changed;
- * without them it has written anew.
+ * without them it has written anew. Rejects where the component can make nothing of the answer.
  */
 export async function fillComponent(
   editor: EditorController,
@@ -51,9 +51,13 @@ export async function fillComponent(
   const fill = component.prepareAnswer
     ? await component.prepareAnswer(answer, changed)
     : () => component.sendGenText(answer, true, changed);
-  if (!fill) tellUnusable();
-  if (!fill || !component.onPage) return;
-  QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
+  if (!component.onPage) return;
+  let isTaken = fill !== undefined;
+  const take = () => {
+    isTaken = fill?.() !== false;
+  };
+  if (fill) QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, take) : take()), { page: holder });
+  if (!isTaken) throw new Error(notUsable);
   if (holder === editor.page) editor.followWriting();
   tellLack(answer);
 }

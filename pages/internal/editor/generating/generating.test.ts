@@ -59,6 +59,17 @@ test('an answer reaches its component on the page that the user has left, where 
   expect(chart.text).toBe(before);
 });
 
+test('an answer that a component can make nothing of is a failure, and changes nothing', async () => {
+  const { room, chart, sent, answer, first } = await open();
+  const before = chart.text;
+  const asking = room.generateAIComp({ prompt: 'rain', charts: true }, 'chart', 'QZ_VerticalBarChart');
+  const ending = expect(asking).rejects.toThrow('could not be used');
+  await expect.poll(() => sent.length).toBe(1);
+  answer({ data: { generatedcharts: 'Sorry, no chart' } });
+  await ending;
+  expect([chart.text, first.undo.length]).toEqual([before, 0]);
+});
+
 test('what is joined to the prompt of a component goes with all that is asked there', async () => {
   const { room, sent } = await open();
   room.joins.push((asked, prompt) => ({ ...asked, instructions: prompt }));

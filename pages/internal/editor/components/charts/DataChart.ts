@@ -1,5 +1,5 @@
-import { tellUnusable } from '#common/problems.ts';
 import type { Answered } from '#contract/ai/answers.ts';
+import { parsedJSON } from '#contract/plain-data.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
@@ -129,27 +129,23 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     return convertPrompt(prompt, toCompName, `${this.aiName ?? 'Line'} chart`, this.text);
   }
 
-  /** Takes the answer of the AI. Undoing it leaves its colours. */
-  sendGenText({ data: answer }: Answered): void {
+  /** Takes the answer of the AI. Undoing it leaves its colours. False for one that has no data. */
+  sendGenText({ data: answer }: Answered): boolean {
+    const { title, data, chartColors }: Readonly<Record<string, unknown>> = Object(parsedJSON(String(answer?.generatedcharts)));
+    if (typeof data !== 'string') return false;
     closeToolbarOf(this);
-    try {
-      const { title, data, chartColors } = JSON.parse(String(answer?.generatedcharts));
-      if (typeof data !== 'string') throw new TypeError('The answer has no data');
-      QZ_ChangeManager.edit([this], () => {
-        this.title = String(title ?? '');
-        this.text = data;
-      });
-      const before = this.chartColors;
-      if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
-      this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));
-      this.e2xml.share('chartColors', before);
-      // Who has turned to something else meanwhile keeps it.
-      const editor = qz_main.editorController;
-      if (editor?.selectedItems.includes(this)) editor.clearSelection();
-    } catch (error) {
-      console.error('chart sendGenText failed', error);
-      tellUnusable();
-    }
+    QZ_ChangeManager.edit([this], () => {
+      this.title = String(title ?? '');
+      this.text = data;
+    });
+    const before = this.chartColors;
+    if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
+    this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));
+    this.e2xml.share('chartColors', before);
+    // Who has turned to something else meanwhile keeps it.
+    const editor = qz_main.editorController;
+    if (editor?.selectedItems.includes(this)) editor.clearSelection();
+    return true;
   }
 
   /** By their positions: two people may each change another colour at once. */

@@ -1,4 +1,3 @@
-import { tellUnusable } from '#common/problems.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { Answered } from '#contract/ai/answers.ts';
@@ -220,20 +219,18 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   }
 
   /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look, and in a table that was changed every cell. */
-  sendGenText({ data }: Answered): void {
-    closeToolbarOf(this);
+  sendGenText({ data }: Answered): boolean {
     try {
       const answer: unknown[][] | ChangedTable = JSON.parse(String(data?.generatedtable));
-      if (!Array.isArray(answer)) {
-        this.takeChanged(answer);
-        return;
-      }
-      if (!answer.some(({ length }) => length > 0)) throw new TypeError('The answer has no cells');
-      QZ_ChangeManager.edit([this], () => this.takeTexts(answer));
+      if (!Array.isArray(answer)) this.takeChanged(answer);
+      else if (answer.some(({ length }) => length > 0)) QZ_ChangeManager.edit([this], () => this.takeTexts(answer));
+      else return false;
     } catch (error) {
       console.error('table sendGenText failed', error);
-      tellUnusable();
+      return false;
     }
+    closeToolbarOf(this);
+    return true;
   }
 
   /** Other words in as many rows and columns as they need; inside an edit. Header and body keep their look. */

@@ -1,6 +1,5 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
-import { tellUnusable } from '#common/problems.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
@@ -83,11 +82,11 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     return modifyPrompt(prompt, this.subject, this.toldContent);
   }
 
-  sendGenText({ data }: Answered): void {
-    closeToolbarOf(this);
-    if (!this.answered || this.isReadonly) return;
-    const content = readGenerated(data?.[this.answered], this.subject);
-    if (!isRecord(content) || !this.takeGenerated(content)) tellUnusable();
+  sendGenText({ data }: Answered): unknown {
+    const content = this.answered && readGenerated(data?.[this.answered], this.subject);
+    const isTaken = this.isReadonly || (isRecord(content) && this.takeGenerated(content));
+    if (isTaken) closeToolbarOf(this);
+    return isTaken;
   }
 
   /** False for an answer that is no such document, which changes nothing. */

@@ -2,7 +2,7 @@ import type { Answered } from '#contract/ai/answers.ts';
 import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './spreadsheet.css';
-import { problemText, tellProblem, tellUnusable } from '#common/problems.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -269,15 +269,13 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     return this.json;
   }
 
-  /** Takes the AI's answer as its sheet. One that is none changes nothing, and the user hears of it. */
-  override sendGenText(gentext: Answered): void {
+  /** Takes the AI's answer as its sheet. One that is none changes nothing. */
+  override sendGenText(gentext: Answered): boolean {
     const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
-    if (!isSheetSeed(sheet)) {
-      tellUnusable();
-      return;
-    }
+    if (!isSheetSeed(sheet)) return false;
     closeToolbarOf(this);
     this.loadSpreadsheetData(sheet);
+    return true;
   }
 
   /** Puts another sheet in the place of this one. */

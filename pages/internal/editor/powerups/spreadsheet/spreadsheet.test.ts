@@ -164,12 +164,11 @@ test('a Reviewer selects cells and changes none', async () => {
   expect([spreadsheet.selection.cells, spreadsheet.document?.data]).toEqual([['A2'], { A1: 'Fixed' }]);
 });
 
-test('the AI’s sheet takes the place of this one, in one step; what is no sheet is said, and changes nothing', async () => {
+test('the AI’s sheet takes the place of this one, in one step; what is no sheet changes nothing', async () => {
   const { spreadsheet, editor, cell } = await openSheet({ data: { A1: 'Old' }, columnWidths: { 0: 200 } });
   const { spreadsheetData: before } = spreadsheet;
   for (const generatedtext of ['{', { data: {}, rows: 0, cols: 2 }]) {
-    spreadsheet.sendGenText({ data: { generatedtext } });
-    await expect.element(page.getByText('could not be used').first()).toBeVisible();
+    expect(spreadsheet.sendGenText({ data: { generatedtext } })).toBe(false);
     expect(spreadsheet.spreadsheetData).toBe(before);
   }
   const style = { color: 'red; position: fixed', backgroundColor: 'navy' };

@@ -104,10 +104,6 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
   expect(valueAfter(chart, told as never, chartColors)).toBe(chart.chartColors);
   QZ_ChangeManager.execUndo();
   expect([chart.text, chart.chartColorsArray[0]?.backgroundColor]).toEqual([text, '#112233']);
-  vi.spyOn(console, 'error').mockReturnValueOnce();
-  chart.sendGenText({ data: { generatedcharts: 'Sorry, no chart' } });
-  await expect.element(screen.getByText(/answer could not be used/)).toBeVisible();
-  expect(chart.text).toBe(text);
 });
 
 test('whoever cancels a request goes on in its prompt', async () => {

@@ -1,4 +1,3 @@
-import { tellUnusable } from '#common/problems.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -8,22 +7,20 @@ import type { Widget } from './Widget.ts';
 
 /**
  * Takes the AI's answer: a JSON text in `field`, with a title and a list, and where that was changed with `from` where each has stood.
- * With `replace` it is an undo step. The user hears of an answer that is none, which changes nothing.
+ * With `replace` it is an undo step.
+ * False for an answer that is none, which changes nothing.
  */
 export function takeAnswer(
   widget: Widget & { text: string },
   [reply, replace]: readonly [Answered, boolean],
   [field, listName]: readonly [AnswerField, string],
   store: (list: unknown[], from: Origins | undefined) => void,
-): void {
+): boolean {
   const { editor } = widget;
   const isSelected = editor?.selectedItems.includes(widget);
-  closeToolbarOf(widget);
   const { title, [listName]: list, from } = readObject(reply.data?.[field]);
-  if (!Array.isArray(list)) {
-    tellUnusable();
-    return;
-  }
+  if (!Array.isArray(list)) return false;
+  closeToolbarOf(widget);
   const last = widget.onPage?.undo.at(-1);
   widget.edit(() => {
     if (typeof title === 'string') widget.text = title;
@@ -34,4 +31,5 @@ export function takeAnswer(
   });
   if (!replace && widget.onPage?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
   if (isSelected) editor?.selectItems([widget]);
+  return true;
 }

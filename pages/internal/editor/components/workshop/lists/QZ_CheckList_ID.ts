@@ -79,8 +79,8 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
     return modifyPrompt(prompt, 'checklist data', `${this.text} : ${this.checklistObjJson}`);
   }
 
-  sendGenText(reply: Answered, replace = false): void {
-    takeAnswer(this, [reply, replace], ['generatedtodo', 'data'], (items) => {
+  sendGenText(reply: Answered, replace = false): boolean {
+    return takeAnswer(this, [reply, replace], ['generatedtodo', 'data'], (items) => {
       this.checklistObjJson = JSON.stringify({ items });
     });
   }

@@ -137,12 +137,13 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   }
 
   /** Other options have none of the old votes; those that were only changed keep theirs. */
-  sendGenText(reply: Answered, replace = false): void {
-    if (!this.isOwner()) display_ActionIndicator('Only the poll owner can change its options');
-    else
-      takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options, from = []) =>
+  sendGenText(reply: Answered, replace = false): boolean {
+    if (this.isOwner())
+      return takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options, from = []) =>
         this.saveOptions(options.map(toOption), from),
       );
+    display_ActionIndicator('Only the poll owner can change its options');
+    return true;
   }
 
   protected override get showsAll(): boolean {

@@ -138,8 +138,8 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   }
 
   /** The spins stay under their positions, and go with an option that was only changed. */
-  sendGenText(reply: Answered, replace = false): void {
-    takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
+  sendGenText(reply: Answered, replace = false): boolean {
+    return takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
       if (from) this.saveOptions(options.map(String), from);
       else this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });

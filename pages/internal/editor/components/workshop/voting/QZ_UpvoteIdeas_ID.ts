@@ -130,8 +130,8 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     return modifyPrompt(prompt, 'idea listing data', this.described);
   }
 
-  sendGenText(reply: Answered, replace = false): void {
-    takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
+  sendGenText(reply: Answered, replace = false): boolean {
+    return takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
       const createdAt = Date.now();
       const given = list.map((each) => ({ id: String(Object(each).id ?? ''), text: String(Object(each).text ?? each) }));
       // An idea that was only changed keeps its votes.
