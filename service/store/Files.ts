@@ -94,7 +94,13 @@ export class Files {
   /** For what is kept later, together with something else. */
   async write(type: string, content: Uint8Array): Promise<Omit<ReceivedFile, 'name'>> {
     const location = this.incoming();
-    await writeFile(location, content, { flush: true });
+    try {
+      await writeFile(location, content, { flush: true });
+    } catch (error) {
+      // On a full disk a part of it would take what little room is left.
+      rmSync(location, { force: true });
+      throw error;
+    }
     return { location, type, size: content.length };
   }
 

@@ -4,6 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { isDiskFull } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { examinePicture, writeSizes } from './sizes.ts';
@@ -50,14 +51,17 @@ export class MissingSizes {
     const folder = `${projectFolder({ id, ...place })}/images`;
     const original = files.find(`${folder}/${image}`);
     const location = files.incoming();
-    // One that cannot be read stays as it is.
     const examined =
       original &&
       (await withPicture({ username: '' }, async () => {
         await pipeline(original.read(), createWriteStream(location));
         return examinePicture({ location, type: original.type });
-      }).catch(() => undefined));
-    await rm(location, { force: true });
+      })
+        .catch((error) => {
+          // One that cannot be read stays as it is. For the others there is another time.
+          if (isDiskFull(error)) throw error;
+        })
+        .finally(() => rm(location, { force: true })));
     const putSizes = examined && (await writeSizes(files, examined.sizes));
     database.transaction(() => {
       // It may have been deleted or replaced meanwhile.
