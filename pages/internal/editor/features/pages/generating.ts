@@ -1,5 +1,7 @@
 import { problemText } from '#common/problems.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { parsedJSON } from '#contract/plain-data.ts';
+import { notUsable } from '../../generating/fill-component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
@@ -19,7 +21,8 @@ export const generatingOperations = {
     this.overview?.redraw();
     try {
       const answer = await qz_main.rtc?.generateAIComp(wanted, undefined, 'QZ_TreeDiagram_ID');
-      const { nodeData } = JSON.parse(String(answer?.data?.generatedtree)) as { nodeData: Drafted };
+      const { nodeData }: { nodeData?: Drafted } = Object(parsedJSON(String(answer?.data?.generatedtree)));
+      if (!nodeData) throw new Error(notUsable);
       await this.takeSitemap(nodeData);
     } catch (error) {
       // Whoever has ended it needs no word about it.

@@ -1,0 +1,16 @@
+import { nothing } from 'lit';
+import { expect, test } from 'vitest';
+import { followers } from '../../model/render-queue.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { FirstSteps } from './FirstSteps.ts';
+
+test('the panel is over once something is drawn, also when that goes again', async () => {
+  const { editor } = await openTestEditor({ a: '' });
+  const steps = new FirstSteps(editor);
+  steps.start();
+  expect(steps.draw()).not.toBe(nothing);
+  const component = await editor.createComponent('QZ_Rectangle2', 10, 10);
+  await expect.poll(() => followers.has(steps)).toBe(false);
+  if (component) editor.page?.removeComponent(component.eid);
+  expect([editor.page?.childComponents.size(), steps.draw()]).toEqual([0, nothing]);
+});
