@@ -30,8 +30,7 @@ await noteLongTasks(page);
 
 /** The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back. */
 export default {
-  // On two cores 300 requests keep the window from its turn for longer where they are measured: each is reported.
-  limit: 2,
+  limit: 1.3,
   pairs: 5,
   async ours() {
     const key = crypto.randomUUID();
