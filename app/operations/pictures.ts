@@ -4,6 +4,8 @@ import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
 
+/** Whoever leaves a project waits for the next window, and it would open only half as fast beside one that draws. */
+const calmTime = 3000;
 /** How long the hidden window waits for another request. */
 const idleTime = 60_000;
 /** A window that takes longer for one request hangs. */
@@ -16,6 +18,9 @@ const waiting = new Map<string, PictureRequest>();
 let renderWindow: Promise<AppWindow> | undefined;
 /** Gives a request to the window that waits for one. */
 let give: ((request?: PictureRequest) => void) | undefined;
+/** Runs while pictures wait for `start`. */
+let calm: NodeJS.Timeout | undefined;
+let start = () => {};
 /** Runs while the window works on a request. */
 let work: NodeJS.Timeout | undefined;
 
@@ -24,8 +29,14 @@ export const pictureOperations: Implementation<PictureOperations> = {
   requestPictures({ shell }, request) {
     const pages = waiting.get(request.project)?.pages ?? [];
     waiting.set(request.project, { ...request, pages: [...new Set([...pages, ...request.pages])] });
-    if (give) give(takeNext());
-    else openRenderWindow(shell);
+    start = () => {
+      clearTimeout(calm);
+      calm = undefined;
+      if (waiting.size === 0) return;
+      if (give) give(takeNext());
+      else openRenderWindow(shell);
+    };
+    calm ??= setTimeout(() => start(), calmTime);
   },
   nextPictureRequest() {
     endWork();
@@ -36,6 +47,7 @@ export const pictureOperations: Implementation<PictureOperations> = {
 
 /** At the end of the application what was saved last still gets its picture, unless that takes long. */
 export async function finishPictures(): Promise<void> {
+  start();
   for (let checks = 0; checks < 60 && (work || waiting.size > 0); checks++) await wait(50);
 }
 
