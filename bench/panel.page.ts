@@ -27,10 +27,10 @@ const ours = fillPanel();
 const bare = setPlainInputs();
 
 /**
- * Filling and showing a properties panel again, against setting the values of as many plain inputs. The code that was first held to 2.7
- * measures 3.1 on December 29, itself unchanged, and ours may not be slower than that.
+ * Filling and showing a properties panel again, against setting the values of as many plain inputs. The same code gives 2.4 on a machine that is
+ * really quiet, and up to 3.7 where others use its memory, even other virtual machines.
  */
-export default { limit: 3.1, pairs: 200, ours: () => elapsed(ours, 5), bare: () => elapsed(bare, 5) } satisfies Benchmark;
+export default { limit: 2.7, pairs: 200, ours: () => elapsed(ours, 5), bare: () => elapsed(bare, 5) } satisfies Benchmark;
 
 /** Fills the panel for another component, hides it and shows it again. */
 function fillPanel(): () => void {

@@ -13,7 +13,7 @@ type Place = Pick<ProjectRecord, 'id' | 'company'> & { readonly image: string };
 
 /** Makes the smaller sizes of pictures that came without them, one after the other, with time between them for everybody else. */
 export class MissingSizes {
-  private isMaking = false;
+  private making: Promise<void> | undefined;
 
   constructor(private readonly service: Service) {}
 
@@ -25,17 +25,19 @@ export class MissingSizes {
       .catch((error) => lifetime.aborted || report(`Smaller sizes of pictures are missing: ${error.message}`));
   }
 
-  async make(): Promise<void> {
-    if (this.isMaking) return;
-    this.isMaking = true;
-    try {
-      for (let next = this.next(); next; next = this.next()) {
-        const start = performance.now();
-        await this.makeOf(next);
-        await wait(performance.now() - start, undefined, { ref: false, signal: this.service.lifetime });
-      }
-    } finally {
-      this.isMaking = false;
+  /** Answers when none is missing any more. */
+  make(): Promise<void> {
+    this.making ??= this.makeAll().finally(() => {
+      this.making = undefined;
+    });
+    return this.making;
+  }
+
+  private async makeAll(): Promise<void> {
+    for (let next = this.next(); next; next = this.next()) {
+      const start = performance.now();
+      await this.makeOf(next);
+      await wait(performance.now() - start, undefined, { ref: false, signal: this.service.lifetime });
     }
   }
 
