@@ -18,7 +18,7 @@ const requests = new WeakMap<QZ_Page, Promise<void>>();
 /** What was asked ahead for a page that is about to be filled. */
 const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Promise<StoredPage | null> }>();
 
-/** Reading so many components takes a while: drawing them is a task of its own, so that the window answers in between. */
+/** Reading so many components takes a while, and so does drawing them. */
 const many = 100;
 
 /** The project and its pages come to the canvas. */
@@ -109,13 +109,21 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many) await globalThis.scheduler?.yield?.();
+      if (page.childComponents.size() > many) await this.layOutAhead();
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
     }
     this.redraw();
     if (!this.hasShownPage) void afterPaint().then(() => this.openPanels());
+  },
+
+  /** Lays the window out in a task of its own, and answers the user before and after it: drawing a large page takes long enough. */
+  async layOutAhead(): Promise<void> {
+    await globalThis.scheduler?.yield?.();
+    this.view?.renderNow();
+    this.areaAround(0);
+    await globalThis.scheduler?.yield?.();
   },
 
   /** The first page shows, or could not come: now the panels beside it may load. */
