@@ -1,7 +1,7 @@
 import { embeddedCodePath } from '#contract/embedded-code.ts';
 import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import { withRuntime } from '#service/managers/artifacts/page.ts';
+import { aroundPage, withRuntime } from '#service/managers/artifacts/page.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 
@@ -77,7 +77,8 @@ export default {
   limit: 2,
   async ours() {
     await clear();
-    addresses = await offer(pages.map((page) => withRuntime(page, { uses3d: false })));
+    const applications = await offer(pages.map((page) => withRuntime(page, { uses3d: false })));
+    addresses = await offer(applications.map((address) => aroundPage.replace("'./index.html' + location.search", `'${address}'`)));
     return elapsed(open);
   },
   async bare() {

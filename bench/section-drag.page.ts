@@ -4,7 +4,7 @@ import { dragInEditor, openCanvas, slowFrame } from './support/dragging.ts';
 const { editor, show } = await openCanvas(200);
 await show(200);
 const children = editor.page?.childComponents.data.slice() ?? [];
-const section = await editor.invokeComponent('QZ_Section', 'new', -10, -60, { values: { esize: { width: 1490, height: 400 } } });
+const section = await editor.invokeComponent('QZ_Section', 'new', -10, -60, { values: { esize: { width: 1520, height: 400 } } });
 if (!section || editor.withContents([section]).length !== 201) throw new Error('The section does not hold its children');
 
 /** A slow frame while a section with 200 children is dragged, against moving one element that clips copies of them. */

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { setUp } from './setup.mjs';
 
 const folder = join(import.meta.dirname, '..', 'bench');
-const wanted = process.argv.slice(2);
+const isTrial = process.argv.includes('--trial');
+const wanted = process.argv.slice(2).filter((argument) => argument !== '--trial');
 const nameOf = (/** @type {string} */ file) => file.split('.')[0] ?? '';
 const all = readdirSync(folder).filter((file) => file.endsWith('.ts') && file !== 'benchmark.ts');
 const unknown = wanted.find((name) => !all.some((file) => nameOf(file) === name));
@@ -16,4 +17,11 @@ process.env.QZ_BUILD = await setUp();
 // Loaded late: it needs the packages that the set-up installs.
 const { measureAll } = await import('./measure.mjs');
 const chosen = all.filter((file) => !wanted.length || wanted.includes(nameOf(file)));
-process.exit((await measureAll(chosen.map((file) => join(folder, file)))) ? 0 : 1);
+process.exit(
+  (await measureAll(
+    chosen.map((file) => join(folder, file)),
+    isTrial,
+  ))
+    ? 0
+    : 1,
+);

@@ -12,26 +12,33 @@ const root = join(import.meta.dirname, '..');
 process.env.NODE_ENV = 'production';
 const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
 
+/** @typedef {(benchmark: import('../bench/benchmark.ts').Benchmark) => Promise<{ ratio: number, limit: number }>} Measure */
+
 /**
  * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits.
  * @param {string[]} files
+ * @param {boolean} isTrial every side runs once, which says whether it runs at all
  */
-export async function measureAll(files) {
+export async function measureAll(files, isTrial) {
+  const measure = isTrial ? tryOnce : compare;
   let areGood = true;
   for (const file of files) {
-    const { ratio, limit } = await (file.endsWith('.page.ts') ? measureInPage(file) : measureHere(file));
+    const { ratio, limit } = await (file.endsWith('.page.ts') ? measureInPage(file, measure) : measureHere(file, measure));
     console.log(`${basename(file).split('.')[0]} ${ratio.toFixed(2)} ${limit}`);
     areGood &&= ratio <= limit;
   }
   return areGood;
 }
 
-/** @param {string} file */
-async function measureHere(file) {
+/**
+ * @param {string} file
+ * @param {Measure} measure
+ */
+async function measureHere(file, measure) {
   const { module } = /** @type {{ module: { default: import('../bench/benchmark.ts').Benchmark } }} */ (await runnerImport(file, isQuiet));
   const benchmark = module.default;
   try {
-    return await compare(benchmark);
+    return await measure(benchmark);
   } finally {
     await benchmark.tearDown?.();
   }
@@ -40,8 +47,9 @@ async function measureHere(file) {
 /**
  * Runs a benchmark in a page of the application's own Chromium, at the origin of our pages and with a service of its own.
  * @param {string} file
+ * @param {Measure} measure
  */
-async function measureInPage(file) {
+async function measureInPage(file, measure) {
   const cacheDir = join(root, '.cache', 'bench');
   const optimizeDeps = { entries: ['bench/*.page.ts'] };
   const listen = { host: '127.0.0.1', port: 0, hmr: /** @type {const} */ (false), watch: null };
@@ -54,7 +62,7 @@ async function measureInPage(file) {
     const page = await browser.newPage();
     await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
     const benchmark = await page.evaluateHandle((address) => import(address).then((module) => module.default), `/bench/${basename(file)}`);
-    return await benchmark.evaluate(compare);
+    return await benchmark.evaluate(measure);
   } finally {
     await service.end();
     await browser.close();
@@ -81,7 +89,7 @@ async function startService() {
 /**
  * The median ratio of pairs that run one right after the other, so that a busy machine slows both. A page is given this function: one that is
  * asked for each run from here goes cold in between, which costs the larger side more, and each time differently.
- * @param {import('../bench/benchmark.ts').Benchmark} benchmark
+ * @type {Measure}
  */
 async function compare(benchmark) {
   const { limit, pairs = 9 } = benchmark;
@@ -91,4 +99,11 @@ async function compare(benchmark) {
   const ratios = [];
   for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
   return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
+}
+
+/** @type {Measure} */
+async function tryOnce(benchmark) {
+  await benchmark.ours();
+  await benchmark.bare();
+  return { limit: benchmark.limit, ratio: 0 };
 }

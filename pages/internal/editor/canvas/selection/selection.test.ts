@@ -57,8 +57,10 @@ test('what leads out of a group covers none of it', async () => {
 
 test('the outline under the pointer follows the zoom, and goes with its component', async () => {
   const component = await box(100, 100);
-  canvas.send('pointermove', { x: 150, y: 130 });
-  canvas.editor.zoomTo(2);
+  // The browser's own pointer: from elsewhere it would tell of what comes beneath it.
+  await userEvent.hover(component.element);
+  const { x, y, width, height } = component.element.getBoundingClientRect();
+  canvas.editor.zoomTo(2, { clientX: x + width / 2, clientY: y + height / 2 });
   await expect.poll(() => widthOf('.is-hovered')).toBe(200);
   // The view moves on beneath the pointer.
   canvas.send('pointerover', { x: 500, y: 400 });
