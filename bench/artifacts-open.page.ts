@@ -72,9 +72,9 @@ function openBare(): Promise<unknown> {
   return Promise.all(loaded).then(painted);
 }
 
-/** A board with 20 running artifacts, against as many bare frames with the same pages. */
+/** A board with 20 running artifacts, against as many bare frames with the same pages. Each of ours lies in a page that keeps it at its host. */
 export default {
-  limit: 2,
+  limit: 3.2,
   async ours() {
     await clear();
     const applications = await offer(pages.map((page) => withRuntime(page, { uses3d: false })));

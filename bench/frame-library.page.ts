@@ -14,6 +14,7 @@ const page = `<component type="Page" w="0" h="0"><settings></settings><children>
 const { editor } = await openTestEditor({ first: page }, undefined, 'Owner', {}, { features: [shapes, libraryPanel] });
 await editor.viewPage(Object.assign(new QZ_Page(), { eid: 'first' }));
 const frame = editor.page?.getComponentByID('d') as never;
+editor.selectItems([frame]);
 const [artwork, library] = await Promise.all([editor.use('artworkController'), editor.use('framePaletteController')]);
 if (!artwork || !library || !frame) throw new Error('There is no library');
 
@@ -40,7 +41,9 @@ export default {
     await painted();
     return elapsed(async () => {
       await library.open(frame);
-      side.replaceChildren(library.part() as Element);
+      const panel = library.part() as HTMLElement;
+      panel.style.height = '700px';
+      side.replaceChildren(panel);
       seen = await shown();
       library.browser.type(sought);
       library.browser.searchAll(false);

@@ -16,12 +16,5 @@ if (unknown) {
 process.env.QZ_BUILD = await setUp();
 // Loaded late: it needs the packages that the set-up installs.
 const { measureAll } = await import('./measure.mjs');
-const chosen = all.filter((file) => !wanted.length || wanted.includes(nameOf(file)));
-process.exit(
-  (await measureAll(
-    chosen.map((file) => join(folder, file)),
-    isTrial,
-  ))
-    ? 0
-    : 1,
-);
+const chosen = all.filter((file) => !wanted.length || wanted.includes(nameOf(file))).map((file) => join(folder, file));
+process.exit((await measureAll(chosen, isTrial)) ? 0 : 1);
