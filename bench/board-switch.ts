@@ -1,20 +1,15 @@
-import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
-import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
 import type { Benchmark } from './benchmark.ts';
-import { startProgram } from './support/start-program.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
 
-const { page, service, end } = await startProgram();
-const user = await service.signUp('ada@example.com');
-const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const { page, service, user, projects, addressOf, end } = await startSignedIn();
 for (let index = 0; index < 30; index++) {
   const [id, data] = [`board${index}`, '<qzproject><page eid="first" pageName="First"></page></qzproject>'];
   await projects.create(user, { id, title: `Board ${index}`, projectType: 'uidrawing', drawingType: 'mindcove', data });
   await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: pageXML([]) });
 }
 await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'board0');
-await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 await page.addInitScript(notePaint);
 
 /** From choosing a row to its painted board with the sidebar, against a plain navigation to the same editor page without one. */
@@ -22,7 +17,7 @@ export default {
   limit: 1.2,
   pairs: 11,
   async ours() {
-    await page.goto(await addressOf('board0', '&workspace=true'));
+    await page.goto(await addressOf('mindcove-editorview', 'board0', '&space=default&workspace=true'));
     const row = page.locator('.qzWSItem[data-gid="default"][data-id="board1"] .qzWSItemTitle');
     await row.waitFor();
     return timeTo(() =>
@@ -34,8 +29,8 @@ export default {
     );
   },
   async bare() {
-    await page.goto(await addressOf('board0'));
-    const address = await addressOf('board1');
+    await page.goto(await addressOf('mindcove-editorview', 'board0', '&space=default'));
+    const address = await addressOf('mindcove-editorview', 'board1', '&space=default');
     return timeTo(() =>
       page.evaluate((address) => {
         const began = Date.now();
@@ -61,11 +56,4 @@ function notePaint(): void {
     requestAnimationFrame(check);
   });
   Object.assign(globalThis, { painted });
-}
-
-async function addressOf(project: string, more = ''): Promise<string> {
-  const key = crypto.randomUUID();
-  await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
-  return new URL(`/mindcove-editorview.html?project=${project}&company=${user.company}&space=default&publicid=${key}${more}`, page.url())
-    .href;
 }

@@ -1,15 +1,14 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
-import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
 import type { Benchmark } from './benchmark.ts';
-import { startProgram } from './support/start-program.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
 
-const { page, service, profile, end } = await startProgram();
-const user = await service.signUp('ada@example.com');
-const editorAddress = await createProject();
+const { page, profile, user, projects, addressOf, end } = await startSignedIn();
+const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+await projects.create(user, { id: 'empty', title: 'Empty', projectType: 'uidrawing', drawingType: 'wireframe', data });
+await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'empty', data: pageXML([]) });
 const staticFile = join(profile, 'static.html');
 await writeFile(staticFile, '<!doctype html><h1>Quazel</h1>');
 await page.addInitScript(notePaint);
@@ -18,7 +17,7 @@ await page.addInitScript(notePaint);
 export default {
   limit: 5.45,
   pairs: 15,
-  ours: async () => open(`${editorAddress}&publicid=${await newKey()}`),
+  ours: async () => open(await addressOf('editor', 'empty')),
   bare: () => open(pathToFileURL(staticFile).href),
   tearDown: end,
 } satisfies Benchmark;
@@ -41,21 +40,4 @@ function notePaint(): void {
     requestAnimationFrame(check);
   });
   Object.assign(globalThis, { painted });
-}
-
-async function createProject(): Promise<string> {
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
-  const id = crypto.randomUUID();
-  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(user, { id, title: 'Empty', projectType: 'uidrawing', drawingType: 'wireframe', data });
-  await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: pageXML([]) });
-  await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
-  return new URL(`/editor.html?project=${id}&company=${user.company}`, page.url()).href;
-}
-
-/** A key opens one window. */
-async function newKey(): Promise<string> {
-  const key = crypto.randomUUID();
-  await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
-  return key;
 }

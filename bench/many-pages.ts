@@ -1,18 +1,13 @@
-import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
-import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
-import { startProgram } from './support/start-program.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
 import { storedPage } from './support/stored-page.ts';
 
-const { page, service, end } = await startProgram();
-const user = await service.signUp('ada@example.com');
-const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const { page, user, projects, addressOf, end } = await startSignedIn();
 const pages = Array.from({ length: 200 }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
 const data = `<qzproject>${pages.map(({ eid, name }) => `<page eid="${eid}" pageName="${name}"></page>`).join('')}</qzproject>`;
 await projects.create(user, { id: 'pages', title: 'Pages', projectType: 'uidrawing', drawingType: 'wireframe', data });
 for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(60) });
-await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 await noteLongTasks(page);
 
 /** The longest time for which the window stands still while a project of 200 pages opens and its pages are searched, in the panel and among their pictures. */
@@ -20,9 +15,7 @@ export default {
   limit: 1.1,
   pairs: 5,
   async ours() {
-    const key = crypto.randomUUID();
-    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
-    await page.goto(new URL(`/editor.html?project=pages&company=${user.company}&publicid=${key}`, page.url()).href);
+    await page.goto(await addressOf('editor', 'pages'));
     await page.locator('#qzNavPagesBtn').click();
     const search = page.getByPlaceholder('Search pages');
     await search.pressSequentially('Page 15', { delay: 50 });

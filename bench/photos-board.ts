@@ -1,14 +1,10 @@
 import sharp from 'sharp';
-import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
-import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { photoPage } from './support/photo-page.ts';
-import { startProgram } from './support/start-program.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
 
-const { page, service, end } = await startProgram();
-const user = await service.signUp('ada@example.com');
-const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const { page, service, user, projects, addressOf, end } = await startSignedIn();
 const places = Array.from({ length: 300 }, (_, index) => ({
   x: (index % 20) * 440,
   y: Math.floor(index / 20) * 340,
@@ -25,7 +21,6 @@ for (const index of places.keys()) {
   await service.upload(user, 'upload', { project: 'photos', uid: `p${index}`, filename: 'photo.jpg' }, new Uint8Array(photo));
 }
 await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'photos', data: photoPage(places, places.length) });
-await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 await noteLongTasks(page);
 
 /** The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back. */
@@ -33,9 +28,7 @@ export default {
   limit: 1.3,
   pairs: 5,
   async ours() {
-    const key = crypto.randomUUID();
-    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
-    await page.goto(new URL(`/mindcove-editorview.html?project=photos&company=${user.company}&publicid=${key}`, page.url()).href);
+    await page.goto(await addressOf('mindcove-editorview', 'photos'));
     const photos = page.locator('.qzImageComp img');
     await photos.nth(places.length - 1).waitFor();
     await page.waitForTimeout(1000);

@@ -133,6 +133,10 @@ test('what the menu pastes lies where the menu was opened', async () => {
       [0, 0],
       [near(place.x - 90), near(place.y - 90)],
     ]);
+  // Under a button the same menu was opened at no place of the page: the copy comes beside its original.
+  await screen.getByRole('toolbar', { name: 'Quick settings' }).getByRole('button', { name: 'More', exact: true }).click();
+  await screen.getByRole('menuitem', { name: 'Paste Ctrl+V' }).click();
+  await expect.poll(() => page.childComponents.data.slice(2).map(({ x, y }) => [x, y])).toEqual([[10, 10]]);
 });
 
 test('the menu key opens the menu at the selection, and Escape leads back from the tools', async () => {

@@ -1,4 +1,5 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { itemOf } from '#common/widgets/command.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
@@ -19,8 +20,7 @@ export const contextMenuOperations = {
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);
       const isFree = !item || (!isGroup(item) && item.SECTION);
-      this.menuPlace = isFree && !isMenuKey(event) ? this.canvas.toPage(event, this.SCALE) : null;
-      if (!isMenuKey(event)) return this.showComponentMenu(event);
+      if (!isMenuKey(event)) return this.showComponentMenu(event, isFree ? this.canvas.toPage(event, this.SCALE) : null);
       event.preventDefault();
       this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...this.middleOfWork }));
     };
@@ -35,8 +35,9 @@ export const contextMenuOperations = {
     return { clientX: clamp(clientX, left, right), clientY: clamp(clientY, top, bottom) };
   },
 
-  /** At the pointer, or under a button, which also closes it again. */
-  showComponentMenu(place: MouseEvent | HTMLElement): void {
+  /** At the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste by keys would. */
+  showComponentMenu(place: MouseEvent | HTMLElement, target: Point | null = null): void {
+    this.menuPlace = target;
     openMenu(place, this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu);
   },
 

@@ -1,0 +1,20 @@
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { startProgram } from './start-program.ts';
+
+/** The built application with somebody signed in. */
+export async function startSignedIn() {
+  const program = await startProgram();
+  const { page, service } = program;
+  const { origin } = new URL(page.url());
+  const user = await service.signUp('ada@example.com');
+  await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
+
+  /** Where an editor shows a project, once: a key opens one window. */
+  const addressOf = async (path: string, project: string, more = ''): Promise<string> => {
+    const key = crypto.randomUUID();
+    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+    return `${origin}/${path}.html?project=${project}&company=${user.company}&publicid=${key}${more}`;
+  };
+  return { ...program, user, projects: service.manager<QZ_ProjectManager>('QZ_ProjectManager'), addressOf };
+}
