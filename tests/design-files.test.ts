@@ -286,7 +286,7 @@ test('a player in an embed keeps its own origin, an embed gets no window, and it
   await page.locator('.qz-card img').click({ force: true });
   await page.frameLocator('iframe').frameLocator('iframe').getByText('Stored: 0').waitFor();
 
-  const opening = page.context().waitForEvent('page');
+  const opening = page.waitForEvent('popup');
   await page
     .frameLocator('iframe')
     .locator('body')

@@ -241,9 +241,12 @@ test('a project file opens again with its pictures, and exports without the serv
   const asked: string[] = [];
   const service = await app.serviceUrl();
   local.context().on('request', (request) => {
+    if (!request.url().startsWith(service)) return;
     // A window that has just opened looks whether clips wait, and which packs there are.
-    if (request.url().startsWith(service) && !/QZ_ClipManager\.detect|QZ_PackManager\.listPacks/.test(request.url()))
-      asked.push(request.url());
+    const isOfStart = /QZ_ClipManager\.detect|QZ_PackManager\.listPacks/.test(request.url());
+    // The project that was left gets its pictures now; exports are drawn elsewhere.
+    const isOfPictures = new URL(request.frame().page().url()).pathname === '/render.html';
+    if (!isOfStart && !isOfPictures) asked.push(request.url());
   });
   const save = async (entry: string, name: string, hasAll = false) => {
     await app.answer('showSaveDialog', join(app.profileFolder, name));
