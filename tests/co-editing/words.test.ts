@@ -136,10 +136,11 @@ async function expectAllWords(windows: Windows, writers: readonly Writer[]): Pro
   for (const { page } of writers) await page.evaluate(() => hands.main.editorController.stopEditingText());
   await windows.quiet();
   const [[shown = ''] = [], [other = ''] = []] = await windows.states();
-  const textOf = (page: string) => /<property name="text" type="String">([^<]*)/.exec(page)?.[1];
-  expect(textOf(other)).toBe(textOf(shown));
+  // A word that is missing may only be torn.
+  const textsOf = (page: string) => (page.match(/(?<=name="(?:text|markdowntext|doctext)" type="String">)[^<]+/g) ?? []).join('\n\n');
+  expect(textsOf(other)).toBe(textsOf(shown));
   expect(other).toBe(shown);
-  for (const writer of writers) expect(writer.missingIn(shown), `words of ${writer.name} in ${textOf(shown)}`).toEqual([]);
+  for (const writer of writers) expect(writer.missingIn(shown), `words of ${writer.name} in ${textsOf(shown)}`).toEqual([]);
   const questions = await Promise.all(writers.map(({ page }) => page.locator('dialog[open]').allTextContents()));
   expect(questions.flat()).toEqual([]);
 }

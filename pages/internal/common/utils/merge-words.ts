@@ -161,6 +161,7 @@ export const caretSigns = '\uE000\uE001';
 const endsInWord = /[\p{L}\p{N}\uE000\uE001]$/u;
 const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
 const isCaret = /^[\uE000\uE001]*$/;
+const withoutCaret = (text: string) => text.replace(/[\uE000\uE001]/g, '');
 
 /** Two who write at the same place: who continues the word before it comes first, and no two words become one. */
 function inOrder(before: string, own: string, other: string): string {
@@ -179,25 +180,35 @@ function inOrder(before: string, own: string, other: string): string {
 /** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
 function hunksBetween(base: string, changed: string): Hunk[] {
   const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
-  const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((word) => word.trimEnd() || word));
+  const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((word) => withoutCaret(word).trimEnd() || word));
   const hunks: Splice[] = [];
   let [place, from, to] = [0, 0, 0];
   let open: Splice | undefined;
-  const change = (end: number, words: string, start = place) => {
-    open = { start: open?.start ?? start, end, words: (open?.words ?? '') + words };
-  };
   const close = () => {
     if (open) hunks.push(open);
     open = undefined;
+  };
+  const change = (end: number, words: string, start = place) => {
+    if (open && open.end < start) close();
+    open = { start: open?.start ?? start, end, words: (open?.words ?? '') + words };
+  };
+  /** The same word may have the caret in it, and another space behind it. Neither makes it a new one. */
+  const keep = (before: string, after: string) => {
+    const most = Math.min(before.length, withoutCaret(after).length);
+    let [same, rest] = [0, ''];
+    for (const letter of after) {
+      if (isCaret.test(letter)) change(place + same, letter, place + same);
+      else if (same === most) rest += letter;
+      else if (same++ === 0) close();
+    }
+    if (rest || before.length > most) change(place + before.length, rest, place + most);
   };
   const whole = { start: old.length, end: old.length, from: now.length, to: now.length };
   for (const { start, end, from: next, to: last } of [...differences(oldWords, newWords), whole]) {
     for (; from < start; from++, to++) {
       const [before = '', after = ''] = [old[from], now[to]];
-      close();
-      // The same word may have another space behind it.
-      const same = Math.min(before.length, after.length);
-      if (before !== after) change(place + before.length, after.slice(same), place + same);
+      if (before === after) close();
+      else keep(before, after);
       place += before.length;
     }
     const gone = old.slice(start, end).join('');
