@@ -35,12 +35,15 @@ export const followingOperations = {
 
   /** Asks for what this window has missed, then sends what the others have. */
   catchUp(): void {
+    const connection = this.socket?.id;
     this.socket?.emit('missededits', this.arrived, this.own.writer, (missed) => {
       if ('refused' in missed) return;
       const { seq, edits } = missed;
       for (const edit of edits ?? []) this.receive(edit);
       if (!edits) this.inTurn(() => this.fetchAll(seq));
       void this.inTurn(() => {
+        // With the next connection the window asks again. An edit that was sent before that would go out ahead of joining, and be refused.
+        if (this.socket?.id !== connection) return;
         this.isInStep = true;
         this.sendOwn();
         if (this.editor.failedSaves > 0) void this.editor.saveProject();

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { Edit } from '#contract/rooms/edits.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { RoomController } from './RoomController.ts';
+
+test('what is done after the connection has ended waits for the next one, also when the window had just learnt what it had missed', async () => {
+  const { editor, page, add } = await canvasAtHand();
+  const shape = await add('QZ_Rectangle2', { cid: 'a', eid: 'a' });
+  const sent: Edit[] = [];
+  const emit = (event: string, ...given: unknown[]) => {
+    if (event === 'sendmsg') sent.push(given[0] as Edit);
+    if (event === 'missededits') (given.at(-1) as (missed: object) => void)({ seq: 0, edits: [] });
+  };
+  const socket: { id?: string; connected: boolean; emit: typeof emit } = { id: 'first', connected: true, emit };
+  const room = Object.assign(new RoomController(editor), { socket: socket as never, projectloaded: true });
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  let show = () => {};
+  void room.inTurn(() => new Promise<void>((resolve) => (show = resolve)));
+  room.catchUp();
+  await Promise.resolve();
+  Object.assign(socket, { id: undefined, connected: false });
+  room.handleDisconnect('transport close');
+  show();
+  await room.showing;
+  QZ_ChangeManager.edit([shape], () => shape.moveBy(10, 0));
+  expect([sent.length, room.own.of(page.eid).length]).toEqual([0, 1]);
+  Object.assign(socket, { id: 'second', connected: true });
+  room.catchUp();
+  await room.showing;
+  expect(sent.map(({ document, number }) => [document, number])).toEqual([[page.eid, 1]]);
+});
