@@ -35,3 +35,8 @@ export function afterPaint(): Promise<void> {
     setTimeout(resolve, 500);
   });
 }
+
+/** Lets the browser answer the user in the middle of long work, which then goes on before any other. */
+export async function giveWay(): Promise<void> {
+  await globalThis.scheduler?.yield?.();
+}

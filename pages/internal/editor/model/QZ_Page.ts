@@ -73,6 +73,8 @@ export class QZ_Page {
   private readonly byCid = new Map<string, QZ_Component>();
   /** Its `element`, once somebody has asked for that. */
   layer: HTMLElement | null = null;
+  /** What has no place in the layer yet. */
+  private undrawn: QZ_Component[] = [];
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   sight: Readonly<Box> | null = null;
 
@@ -139,12 +141,30 @@ export class QZ_Page {
 
   /** The page's layer on the canvas with the elements of the components near the view, made when it is first asked for. */
   get element(): HTMLElement {
+    const layer = this.beginLayer();
+    this.drawFor(Number.POSITIVE_INFINITY);
+    return layer;
+  }
+
+  /** The same layer before all is in it: `drawFor` goes on. */
+  beginLayer(): HTMLElement {
     if (this.layer) return this.layer;
     this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
     this.renderNow();
-    for (const component of this.childComponents) component.enter(this.layer);
-    this.frames?.clip.renderNow();
+    this.undrawn = this.childComponents.data.toReversed();
     return this.layer;
+  }
+
+  /** Draws for so many milliseconds. True once all is in the layer. */
+  drawFor(time: number): boolean {
+    const end = performance.now() + time;
+    while (this.layer && this.undrawn.length > 0) {
+      const component = this.undrawn.pop();
+      if (component?.onPage === this) component.enter(this.layer);
+      if (this.undrawn.length === 0) this.frames?.clip.renderNow();
+      else if (performance.now() > end) return false;
+    }
+    return true;
   }
 
   /** Draws what reaches into this part of the page, and leaves out the rest. */
@@ -189,6 +209,7 @@ export class QZ_Page {
     this.unread = nothingUnread();
     this.layer?.remove();
     this.layer = null;
+    this.undrawn = [];
     this.sight = null;
   }
 

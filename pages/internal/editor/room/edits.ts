@@ -15,8 +15,8 @@ import type { Receiver } from './receivers.ts';
 
 type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHide' | 'updatePageParent';
 
-/** So many edits are on their way at a time. */
-const mostOnTheWay = 200;
+/** So many edits are on their way at a time. Of hundreds, the others follow as the service answers: sending all at once would hold the window up. */
+const mostOnTheWay = 50;
 
 /** What this window does to the project goes to the service at once, and from there to the others. Without a connection it waits. */
 export const editOperations = {

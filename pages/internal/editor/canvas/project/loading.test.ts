@@ -32,6 +32,28 @@ test('the page that was asked for last shows, whichever comes first', async () =
   expect(shown()).toEqual(['on c']);
 });
 
+test('a large page takes the place of the one before as a whole, also when the user went elsewhere while it was drawn', async () => {
+  const many = Array.from(
+    { length: 400 },
+    (_, index) => `<component type="QZ_Rectangle2" eid="r${index}" x="${index}" y="1" w="9" h="9"></component>`,
+  );
+  const large = `<component type="Page"><settings></settings><children>${many.join('')}</children></component>`;
+  const { editor, pageOf } = await openTestEditor({ ...stored(), large });
+  await editor.viewPage(pageOf('a'));
+  const seen = () => [...document.querySelectorAll('.qzWFCompCls')].filter((element) => element.checkVisibility({ opacityProperty: true }));
+  const counts = new Set<number>();
+  const watch = new MutationObserver(() => counts.add(seen().length));
+  watch.observe(editor.canvas.pages, { subtree: true, childList: true, attributeFilter: ['class'] });
+  const leaving = editor.viewPage(pageOf('large'));
+  await expect.poll(() => pageOf('large').layer?.childElementCount).toBeGreaterThan(0);
+  await Promise.all([leaving, editor.viewPage(pageOf('c'))]);
+  expect(shown()).toEqual(['on c']);
+  await editor.viewPage(pageOf('large'));
+  expect(seen()).toHaveLength(400);
+  watch.disconnect();
+  expect([...counts].sort()).toEqual([1, 400]);
+});
+
 test('who works on a project begins where they left it, and who looks at it with its first page', async () => {
   const { editor, pageOf } = await openTestEditor({ one: '', two: '', three: '' });
   await editor.viewPage(pageOf('two'));

@@ -1,4 +1,4 @@
-import { afterPaint } from '#common/utils/next-frame.ts';
+import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -20,6 +20,10 @@ const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Prom
 
 /** Reading so many components takes a while, and so does drawing them. */
 const many = 100;
+/** So many milliseconds of drawing come at once. */
+const portion = 15;
+/** The length of a stored text that takes a while to read. */
+const long = 100_000;
 
 /** The project and its pages come to the canvas. */
 export const loadingOperations = {
@@ -109,7 +113,7 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many) await this.layOutAhead();
+      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst);
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
@@ -118,12 +122,26 @@ export const loadingOperations = {
     if (!this.hasShownPage) void afterPaint().then(() => this.openPanels());
   },
 
-  /** Lays the window out in a task of its own, and answers the user before and after it: drawing a large page takes long enough. */
-  async layOutAhead(): Promise<void> {
-    await globalThis.scheduler?.yield?.();
+  /**
+   * Draws a large page while nobody sees it, in portions between which the user is answered; then it shows as a whole. The page before
+   * stays until then. Where there is none, the view takes its place first, so that only what lies near it is drawn.
+   */
+  async drawAhead(pages: readonly QZ_Page[], isFirst: boolean): Promise<void> {
+    const { canvas } = this;
+    // What is renewed has left its place empty, and comes back at once.
+    if (!isFirst && !canvas.pages.hasChildNodes()) return;
+    await giveWay();
     this.view?.renderNow();
-    this.areaAround(0);
-    await globalThis.scheduler?.yield?.();
+    const { width, height } = this.areaAround(0);
+    await giveWay();
+    if (this.loadedPages !== pages) return;
+    if (isFirst) this.takePlace();
+    const coming = pages.filter(({ layer }) => !layer);
+    for (const page of coming) page.sight ??= { x: 0, y: 0, width, height };
+    const layers = coming.map((page) => page.beginLayer());
+    for (const hidden of isFirst ? [canvas.pages] : layers) hidden.style.opacity = '0';
+    canvas.pages.append(...layers.reverse());
+    while (this.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
   },
 
   /** The first page shows, or could not come: now the panels beside it may load. */
@@ -151,17 +169,30 @@ export const loadingOperations = {
   },
 
   showLoadedPages(): void {
-    this.pageloaded = true;
+    const { pages } = this.canvas;
+    const drawn = this.loadedPages.map(({ layer }) => layer);
     // Once the view has its place, only what lies near it is drawn.
-    this.canvas.pages.replaceChildren();
+    for (const child of [...pages.children]) if (!drawn.includes(child as HTMLElement)) child.remove();
+    if (!this.pageloaded) this.takePlace();
+    let above: Element | null = null;
+    for (const { element } of this.loadedPages) {
+      // Moving a layer would load the frames in it anew.
+      if (element.parentElement !== pages || element.nextElementSibling !== above) pages.insertBefore(element, above);
+      element.style.opacity = '';
+      above = element;
+    }
+    pages.style.opacity = '';
+    this.tellView();
+  },
+
+  /** The canvas takes the size and look of the loaded page, and the view its place on it. */
+  takePlace(): void {
+    this.pageloaded = true;
     this.changeBackgroundColor();
     this.resizeEditor();
     this.showPageStart();
     this.fitForViewing();
     this.showNear();
-    const layers = this.loadedPages.map((page) => page.element);
-    this.canvas.pages.replaceChildren(...layers.reverse());
-    this.tellView();
   },
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
@@ -183,6 +214,8 @@ export const loadingOperations = {
     else page.createPageData();
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
     const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
+    // One that is at hand takes the place of what shows, which has gone already.
+    if (answer !== asked.answer && page.pagedata.data.length > long) await giveWay();
     await loadPage(page, draft ?? page.pagedata.data);
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);

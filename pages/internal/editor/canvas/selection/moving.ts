@@ -1,4 +1,3 @@
-import { inNextFrame } from '#common/utils/next-frame.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { allParts } from '#stage/Snapping.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
@@ -113,8 +112,7 @@ export const movingOperations = {
       renderSoon(this.selectorResize);
       guides.remove();
       this.resizePageSoon();
-      // What measures the canvas waits until all that has moved is laid out: it would have that done once more.
-      inNextFrame(() => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems));
+      this.openSettingSoon();
     };
     this.lastQuickSetting?.close();
     return {

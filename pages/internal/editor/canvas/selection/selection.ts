@@ -2,13 +2,17 @@ import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** Of so many the panels come with the next frame. */
+const many = 50;
+
 /** What is selected, and what the pointer would select. */
 export const selectionOperations = {
   /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
   selectItems(items: readonly Owner[]): void {
     this.outlineItems(items);
     if (this.inside && !this.selectedItems.includes(this.inside)) this.inside.closeEditor?.();
-    this.openSetting(this.selectedItems);
+    if (this.selectedItems.length > many) this.openSettingSoon();
+    else this.openSetting(this.selectedItems);
     for (const { selectionChanged } of this.features) selectionChanged?.(this);
   },
 

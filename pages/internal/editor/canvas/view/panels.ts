@@ -1,5 +1,5 @@
 import { getCookie, setCookie } from '#common/utils/cookies.ts';
-import { afterPaint } from '#common/utils/next-frame.ts';
+import { afterPaint, inNextFrame } from '#common/utils/next-frame.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
@@ -27,6 +27,11 @@ export const panelOperations = {
     this.lastQuickSetting = items.length > 0 ? fill(this, kindOf(items).QuickSettings ?? QuickToolbar, items) : null;
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
     this.openPanel(items);
+  },
+
+  /** For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway. */
+  openSettingSoon(): void {
+    inNextFrame(() => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems));
   },
 
   /** The full panel alone. */
