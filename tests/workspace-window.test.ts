@@ -52,6 +52,33 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   expect(errors).toEqual([]);
 });
 
+test('who walks through the boards by keys goes on from the opened one, and what was open beside the board stays', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim());
+  await page.locator('#qzWhatsNew').getByRole('button', { name: 'Next', exact: true }).click();
+  const entry = await page.locator('#qzWhatsNew h2').innerText();
+
+  await row(page, research, 'Themes').focus();
+  for (const title of ['Journey', 'Schedule']) {
+    await page.keyboard.press('ArrowUp');
+    await page.keyboard.press('Enter');
+    await shows(page, title);
+    await expect.poll(focused).toBe(title);
+  }
+  await expect.poll(() => page.locator('#qzWhatsNew:not([inert]) h2').innerText()).toBe(entry);
+
+  // Escape leads to the canvas, whose keys then are its own. After a click they are at once.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('n');
+  await page.locator('.is-drawing').waitFor();
+  await page.keyboard.press('Escape');
+  await row(page, research, 'Themes').click();
+  await shows(page, 'Themes');
+  await page.keyboard.press('n');
+  await page.locator('.is-drawing').waitFor();
+});
+
 test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {
   const app = await startApplication({ signedIn: true });
   const { page: ada, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);

@@ -5,6 +5,7 @@ import { startTooltips } from '#common/widgets/tooltip.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
+import { endPicture } from '../window/board-before.ts';
 import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
 import { miniModeOperations } from './mini-mode.ts';
@@ -36,7 +37,10 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       editor.loadingProblem = (error as Error).message;
       editor.redraw();
     }
-    // With the next frame, which draws the whole window, the picture of the board before is gone.
-    void prepared.then(() => document.documentElement.classList.add('is-painted'));
+    // The next frame draws the whole window.
+    void prepared.then(() => {
+      endPicture();
+      document.documentElement.classList.add('is-painted');
+    });
   }
 }

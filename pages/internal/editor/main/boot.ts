@@ -6,6 +6,7 @@ import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
+import { beginWithPicture } from '../window/board-before.ts';
 import { askedAhead } from './asked-ahead.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
@@ -19,6 +20,8 @@ export async function boot(main: EditorMain): Promise<void> {
   const visited = readPublicPage<PublicView>();
   if (visited) return (await import('./public-view.ts')).openPublicView(main, visited);
 
+  const isSwitch = document.referrer.includes('workspace=true');
+  if (isSwitch) beginWithPicture();
   startWindow();
   const given = new URLSearchParams(location.search);
   const asked = await askedAhead;
@@ -33,7 +36,6 @@ export async function boot(main: EditorMain): Promise<void> {
     return asked.project;
   });
   // An answer that comes at once is drawn with the window, and not after it. Between two boards that would be blank meanwhile.
-  const isSwitch = document.referrer.includes('workspace=true');
   await Promise.race([project.catch(() => {}), isSwitch || new Promise((resolve) => setTimeout(resolve, 100))]);
   const [id, company] = [given.get('project') ?? '', given.get('company') ?? ''];
   await main.onLoadInterface(new ServiceStore(id, company, project, asked.drafts, asked.lacksDrafts));

@@ -27,15 +27,23 @@ const longestAge = 10_000;
 /** So long, in milliseconds, it takes the next page to begin. */
 const longestWait = 100;
 
-let next: { readonly id: string; readonly asked: number; readonly text: Promise<string> } | undefined;
+let next: { readonly id: string; readonly asked: number; readonly text: Promise<string>; kinds?: readonly string[] } | undefined;
 
 /** Asks for a project that the window is about to show, with this page or the first. The user may still stay here: then nobody has noticed. */
 export function askForNext(company: string, id: string, pageId: string): void {
   const asked = Date.now();
-  next = { id, asked, text: ask(company, id, pageId, asked) };
+  const asking: typeof next = { id, asked, text: ask(company, id, pageId, asked) };
+  const noteKinds = (text: string) => {
+    // Its tags stand in the text as they are, but for their quotes; that of a page is of the same name.
+    if (text) asking.kinds = [...text.matchAll(/<component type=\W*(?!Page\b)(\w+)/g)].map(([, kind = '']) => kind);
+  };
   // The next page asks by itself, and tells the reason.
-  next.text.catch(() => {});
+  asking.text.then(noteKinds, () => {});
+  next = asking;
 }
+
+/** The kind of each component that the next page will begin with; nothing where it has to ask for the project. */
+export const kindsToCome = (id: string): readonly string[] | undefined => (next?.id === id ? next.kinds : undefined);
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 

@@ -35,6 +35,9 @@ export const QZ_WorkspaceSidebar = {
   parseAutomationLink,
 
   currentHome: (): Home | null => qz_main.sidebarController?.currentHome() ?? null,
+  /** As the sidebar lists it, also before its code is there; empty for a space that it does not have. */
+  titleOf: (spaceId: string): string =>
+    document.querySelector(`#qzWSSidebar [data-gid="space:${CSS.escape(spaceId)}"] > .qzWSGroupTitle`)?.textContent?.trim() ?? '',
   toastsAlerts: (): boolean => qz_main.sidebarController !== undefined,
   showsLiveMeeting: (projectid: string): boolean =>
     qz_main.sidebarController?.live.visible.some((meeting) => meeting.projectid === projectid) ?? false,

@@ -48,6 +48,8 @@ function homeOf(editor: BoardController): Home | undefined {
   if (qz_main.sidebarController) return QZ_WorkspaceSidebar.currentHome() ?? undefined;
   if (qz_main.PRIVATEONLY) return { kind: 'private', title: 'Private boards' };
   if (!spaceId || spaceId === 'null' || spaceId === 'default') return { kind: 'default', title: 'Default space' };
+  const listed = QZ_WorkspaceSidebar.titleOf(spaceId);
+  if (listed) return { kind: 'space', title: listed };
   if (!spaceTitles.has(spaceId)) void fetchSpaceTitle(spaceId).then(() => editor.redraw());
   const title = spaceTitles.get(spaceId);
   return title ? { kind: 'space', title } : undefined;

@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { followCredits } from '#subjects/account/ai-credits.ts';
@@ -6,6 +7,7 @@ import { followDrawings } from '#subjects/automations/follow-drawings.ts';
 import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
+import { pressedBefore } from './handoff.ts';
 import { LiveMeetings } from './LiveMeetings.ts';
 import { WhatsNew } from './news/WhatsNew.ts';
 import { automationOperations } from './operations/automations.ts';
@@ -60,7 +62,9 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     const { lifetime } = this.editor;
     this.listing.readCache();
     this.openHome();
-    document.getElementById('qzWSSidebar')?.remove();
+    const copy = document.getElementById('qzWSSidebar');
+    this.hasPhoto = !copy || copy.querySelector('.qz-account img') !== null;
+    copy?.remove();
     document.body.prepend(this.element);
     this.renderNow();
     this.list.scrollTop = this.state.scroll;
@@ -69,8 +73,22 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.fillRows();
     this.element.addEventListener('scroll', () => this.sight.isFilled || this.redraw(), { capture: true, passive: true, signal: lifetime });
     this.followCanvas();
+    this.takeHand();
     addEventListener('storage', () => this.redraw(), { signal: lifetime });
     lifetime.addEventListener('abort', () => this.destroy());
+  }
+
+  /** The row that has led here is still under the pointer, or has the focus: whoever walks through the boards by keys goes on from it. */
+  private takeHand(): void {
+    const { lifetime: signal } = this.editor;
+    this.pressed = pressedBefore();
+    const { gid = '', id = '', isByKey = false } = this.pressed ?? {};
+    this.renderNow();
+    const title =
+      isByKey && this.element.querySelector<HTMLElement>(`[data-gid="${CSS.escape(gid)}"][data-id="${CSS.escape(id)}"] .qzWSItemTitle`);
+    if (title && !isTextField(focusedElement())) title.focus({ preventScroll: true });
+    const follow = () => setTimeout(() => signal.aborted || this.followHand());
+    for (const type of ['pointerover', 'pointerout', 'focusout']) addEventListener(type, follow, { signal, passive: true });
   }
 
   onBoardLoaded(): void {

@@ -5,6 +5,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { DerezBarController } from './bar/DerezBarController.ts';
 import { beginsAside, isHiddenByUser } from './hidden.ts';
 import { Listing } from './Listing.ts';
+import type { SlimProject } from './records.ts';
 
 export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space: QZ_Atelion } | { kind: 'project'; project: QZ_Project });
 
@@ -12,6 +13,11 @@ export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space:
 export interface RowPlace {
   gid: string;
   id?: string;
+}
+
+/** The row that was pressed to open its board. */
+export interface PressedRow extends RowPlace {
+  isByKey: boolean;
 }
 
 /** What the topics of the sidebar share. Only its `listing` outlasts the page. */
@@ -30,6 +36,8 @@ export class SidebarState {
   /** Spaces first; null until they are loaded. */
   trashItems: TrashItem[] | null = null;
   credits: AICredits = {};
+  /** False where the page before has found none: whoever asks for it again sees a broken picture for a moment. */
+  hasPhoto = true;
 
   /** The group that was last unfolded for the open board; the guessed one was folded before, and may fold again. */
   homeGid = '';
@@ -39,6 +47,10 @@ export class SidebarState {
   renaming: RowPlace | null = null;
   /** The project whose row shows as the chosen one before its page is there. */
   opening = '';
+  /** It looks as it did under the pointer until that is heard of again, also on the next page. */
+  pressed: PressedRow | null = null;
+  /** The recent boards in their new order, while somebody has their hand on the list. */
+  laterRecents: SlimProject[] | null = null;
   /** The automation that shows over the board, an empty text for all of them, or null for none. */
   shownAutomation: string | null = null;
   /** The group into which a file is on its way. */

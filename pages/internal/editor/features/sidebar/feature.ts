@@ -1,14 +1,16 @@
+import './news/whats-new.css';
 import './view/sidebar.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
-import { paintHandoff } from './handoff.ts';
+import { newsBefore, paintHandoff, pressedBefore } from './handoff.ts';
 import { beginsAside, isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 
@@ -33,6 +35,8 @@ export const sidebar: Feature = {
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
     if (!paintHandoff()) return controller.load();
+    // The next key is for the row that was opened by one.
+    if (pressedBefore()?.isByKey) void holdKeysFor(afterPaint().then(() => controller.load()));
     // The copy takes no clicks, so it does not wait long for a slow board.
     setTimeout(() => lifetime.aborted || controller.load(), 1500);
     return true;
@@ -45,7 +49,7 @@ export const sidebar: Feature = {
   parts: {
     overCanvas({ loadingProblem }) {
       if (loadingProblem && QZ_WorkspaceSidebar.isActive()) void controller.load();
-      return qz_main.sidebarController?.overCanvas();
+      return qz_main.sidebarController?.overCanvas() ?? newsBefore();
     },
   },
   keys: { always: { 'Ctrl+\\': QZ_WorkspaceSidebar.toggle } },

@@ -1,4 +1,6 @@
 import { readStored, writeStored } from '#common/utils/storage.ts';
+import { placeNews } from './news/place-news.ts';
+import type { PressedRow } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -8,13 +10,19 @@ interface Handoff {
   from: string | null;
   html: string;
   scroll: number;
+  pressed: PressedRow | null;
+  /** The card with the news, while that is open. */
+  news: string;
 }
 
 let taken: Handoff | undefined;
+let news: HTMLElement | null = null;
 
-export function writeHandoff(id: string, from: string | null): void {
+export function writeHandoff(id: string, from: string | null, pressed: PressedRow | null = null): void {
   const element = document.getElementById('qzWSSidebar');
-  const handoff: Handoff = { id, from, html: element?.outerHTML ?? '', scroll: element?.querySelector('.qzWSBody')?.scrollTop ?? 0 };
+  const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
+  const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
+  const handoff: Handoff = { id, from, html, scroll, pressed, news };
   writeStored(key, handoff, 'sessionStorage');
 }
 
@@ -27,6 +35,8 @@ export function paintHandoff(): boolean {
   document.body.insertAdjacentHTML('afterbegin', handoff.html);
   const copy = document.body.firstElementChild as HTMLElement;
   copy.inert = true;
+  // A board that is just beginning has something else to say.
+  if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
   // With the next frame: now the browser would lay out the window that is still to be filled.
   if (handoff.scroll) requestAnimationFrame(() => copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll));
@@ -35,3 +45,19 @@ export function paintHandoff(): boolean {
 
 /** The board that the window had before this page's, if a switch has led here. */
 export const cameFrom = (): string | null => (taken && taken.from !== taken.id ? taken.from : null);
+
+/** The row that has led here. */
+export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;
+
+/** Stands where the card with the news has stood, until that is there again. */
+export function newsBefore(): HTMLElement | null {
+  if (news) queueMicrotask(placeNews);
+  return news;
+}
+
+function copyOf(html: string): HTMLElement | null {
+  const template = Object.assign(document.createElement('template'), { innerHTML: html });
+  const copy = template.content.querySelector<HTMLElement>('*');
+  if (copy) copy.inert = true;
+  return copy;
+}

@@ -42,6 +42,19 @@ test('an icon shows at once in every copy, is not undone by a list that crosses 
   await page.getByRole('button', { name: 'OK' }).click();
 });
 
+test('a board that was just opened comes first among the recent ones once no hand is on the list', async () => {
+  const { sidebar } = await openSidebar();
+  const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
+  sidebar.state.items.recents = rows('a', 'b', 'c');
+  Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('new', 'b', 'a') });
+  sidebar.pressed = { gid: 'default', id: 'new', isByKey: false };
+  const order = () => sidebar.state.items.recents?.map(({ id }) => id).join(' ');
+  await sidebar.fetchGroup('recents');
+  expect(order()).toBe('a b c');
+  sidebar.followHand();
+  expect(order()).toBe('new b a');
+});
+
 test('who stays at the question whether to leave has made nothing and trashed nothing', async () => {
   const { editor, sidebar } = await openSidebar();
   const [create, trash] = [vi.fn(), vi.fn()];

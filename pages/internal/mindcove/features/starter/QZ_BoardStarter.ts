@@ -42,6 +42,9 @@ const STARTS: readonly BoardStart[] = [
   { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
 ];
 
+/** What lies below it stays where it is when the templates come. */
+const placeOfTile = html`<div class="create-tile"><span class="qz-card-picture"></span><b>&nbsp;</b><small>&nbsp;</small></div>`;
+
 /** The panel over a new board: its name, and what it begins with. */
 export class QZ_BoardStarter {
   private isShown = false;
@@ -152,7 +155,7 @@ export class QZ_BoardStarter {
   /** One row of pictures, and all of them on demand. */
   private drawTemplates(): unknown {
     const { templates, showsAllTemplates } = this;
-    if (templates.items.length === 0) return nothing;
+    if (templates.items.length === 0 && !templates.isLoading) return nothing;
     const showAll = () => {
       this.showsAllTemplates = true;
       this.editor.redraw();
@@ -163,6 +166,7 @@ export class QZ_BoardStarter {
       </div>
       <div id="qzBSTemplates" class="create-tiles">
         ${templates.items.slice(0, showsAllTemplates ? undefined : 4).map((each) => startTile(each, { choose: () => this.openClassic(each) }))}
+        ${templates.items.length === 0 ? [1, 2, 3, 4].map(() => placeOfTile) : nothing}
       </div>
       ${showsAllTemplates ? templates.drawFoot('') : nothing}`;
   }

@@ -8,12 +8,16 @@ export const starter: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.boardStarter?.draw() },
   keys: { always: { Escape: () => qz_main.boardStarter?.hide() ?? false } },
+  // It is there with the board, and not after it.
+  prepare: () => (isExpected() ? controller.load() : undefined),
   start(editor) {
     const address = new URL(location.href);
-    if (!qz_main.NEWPROJECT || address.searchParams.get('startwith') !== 'starter' || !editor.EDITOR) return;
+    if (!isExpected() || !editor.EDITOR) return;
     // Loaded again, it is a board like any other.
     for (const name of ['startwith', 'newproject']) address.searchParams.delete(name);
     history.replaceState(history.state, '', address);
     return controller.run((starter) => starter.show())();
   },
 };
+
+const isExpected = () => qz_main.NEWPROJECT === true && new URLSearchParams(location.search).get('startwith') === 'starter';

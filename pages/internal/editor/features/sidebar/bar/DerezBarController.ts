@@ -8,7 +8,9 @@ import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { lastPageOf } from '#editor/canvas/project/last-page.ts';
-import { askForNext, giveNext, isAskedFor, whenAnswered } from '#editor/store/next-project.ts';
+import { broughtKinds } from '#editor/components/base/kinds.ts';
+import { askForNext, giveNext, isAskedFor, kindsToCome, whenAnswered } from '#editor/store/next-project.ts';
+import { leavePicture } from '#editor/window/board-before.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
@@ -25,6 +27,13 @@ declare global {
 }
 
 const notOpened = 'The project could not be opened. Check your connection and try again.';
+
+/** Of more components the drawing takes longer than a frame may. */
+const few = 100;
+
+/** Whether the next page can have these components in its first frame. */
+const showsAtOnce = (kinds?: readonly string[]) =>
+  kinds !== undefined && kinds.length <= few && kinds.every((kind) => broughtKinds.has(kind));
 
 /** The editor window's door to everything outside the open project. */
 export class DerezBarController {
@@ -194,6 +203,7 @@ export class DerezBarController {
       giveNext(id);
       // The browser asks for the next page when this task ends, and takes its time.
       addEventListener('pagehide', () => this.handOver(id), { once: true });
+      if (!showsAtOnce(kindsToCome(id))) leavePicture();
     }
     location.replace(address);
   }
@@ -201,7 +211,7 @@ export class DerezBarController {
   private handOver(id: string): void {
     const { projectObj, loadingProblem } = this.editor;
     qz_main.sidebarController?.showAsOpen(id);
-    writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
+    writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null, qz_main.sidebarController?.pressed);
   }
 
   /** This window keeps what it is. While the service is heard, the key that was kept for loading this page again serves the next. */

@@ -1,10 +1,10 @@
-import './whats-new.css';
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { WhatsNewEntry, WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { placeNews } from './place-news.ts';
 import { QZ_ShowMe } from './QZ_ShowMe.ts';
 
 /** New features, one at a time, in a corner of the canvas. */
@@ -15,7 +15,7 @@ export class QZ_WhatsNewCard {
   /** By the place of their entry: why its action cannot run now, and that it has run. */
   private readonly notes = new Map<number, string>();
   private readonly done = new Set<number>();
-  private readonly observer = new ResizeObserver(() => this.place());
+  private readonly observer = new ResizeObserver(placeNews);
 
   constructor(
     private readonly editor: EditorController,
@@ -24,10 +24,10 @@ export class QZ_WhatsNewCard {
     editor.lifetime.addEventListener('abort', () => this.observer.disconnect());
   }
 
-  show(data: WhatsNewRecord): void {
+  show(data: WhatsNewRecord, index = 0): void {
     this.data = data;
     this.observer.observe(this.editor.canvas.holder);
-    this.turnTo(0);
+    this.turnTo(index);
   }
 
   /** A clock that is behind would bring the same news again. */
@@ -50,8 +50,8 @@ export class QZ_WhatsNewCard {
       if (event.key === 'Escape') this.close();
     };
     const dropPicture = ({ target }: Event) => (target as Element).remove();
-    requestAnimationFrame(() => this.place());
-    return html`<section id="qzWhatsNew" aria-label="What's new" tabindex="-1" @keydown=${useKey}>
+    queueMicrotask(placeNews);
+    return html`<section id="qzWhatsNew" data-index=${index} aria-label="What's new" tabindex="-1" @keydown=${useKey}>
       <header class="qz-line">
         <span class="qz-quiet">What's new</span>${day > data.since ? html`<span class="qz-tag">New</span>` : nothing}<span class="qz-grow"></span>
         <button id="qzWhatsNewClose" class="qz-tool is-small" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>
@@ -103,12 +103,5 @@ export class QZ_WhatsNewCard {
       this.notes.set(index, message);
     }
     editor.redraw();
-  }
-
-  /** Level with the tool pill; above it where the two would meet. */
-  private place(): void {
-    const card = document.getElementById('qzWhatsNew');
-    const pill = document.getElementById('qzBoardToolbar');
-    if (card && pill) card.classList.toggle('qzWhatsNewAside', card.getBoundingClientRect().right + 8 > pill.getBoundingClientRect().left);
   }
 }

@@ -7,6 +7,7 @@ import { isDialogOpen } from '#common/widgets/dialog.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { newsBefore } from '../handoff.ts';
 import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
 
 /** The window asks the service once, for all its boards. */
@@ -16,14 +17,16 @@ const copyKey = 'qzWSWhatsNew';
 export class WhatsNew {
   private card?: QZ_WhatsNewCard;
 
-  constructor(private readonly editor: EditorController) {}
+  constructor(private readonly editor: EditorController) {
+    if (newsBefore()) void this.goOn();
+  }
 
   /** Unasked it comes only on a board that is not just beginning, and only with something new. */
   schedule(): void {
     if (!qz_main.WORKSPACE_WINDOW || !qz_main.IDEAMODE || qz_main.NEWPROJECT) return;
     const timer = setTimeout(async () => {
       const data = await fetchWhatsNew();
-      if (data?.entries.some(({ day }) => day > data.since) && !isDialogOpen()) await this.show(data);
+      if (!this.card && data?.entries.some(({ day }) => day > data.since) && !isDialogOpen()) await this.show(data);
     }, 2000);
     this.editor.lifetime.addEventListener('abort', () => clearTimeout(timer));
   }
@@ -36,16 +39,23 @@ export class WhatsNew {
   }
 
   draw(): unknown {
-    return this.card?.draw() ?? nothing;
+    return this.card?.draw() ?? newsBefore() ?? nothing;
   }
 
-  private async show(data: WhatsNewRecord): Promise<void> {
+  /** The card that was open on the board before stays open, at its entry. */
+  private async goOn(): Promise<void> {
+    const data = await fetchWhatsNew();
+    if (data) await this.show(data, Number(newsBefore()?.dataset.index));
+    else newsBefore()?.remove();
+  }
+
+  private async show(data: WhatsNewRecord, index = 0): Promise<void> {
     const { QZ_WhatsNewCard } = await import('./QZ_WhatsNewCard.ts');
     this.card ??= new QZ_WhatsNewCard(this.editor, (since) => {
       writeStored(copyKey, { ...data, since }, 'sessionStorage');
       QZ_DerezManager.closeWhatsNew(QZ_UserSession.getUser(), since).catch(() => {});
     });
-    this.card.show(data);
+    this.card.show(data, index);
   }
 }
 

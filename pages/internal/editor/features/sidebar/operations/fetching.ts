@@ -6,7 +6,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { fetchTrash } from '#subjects/workspaces/trash.ts';
 import { ALWAYS_LOADED } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
-import { isListed, slimProject, slimSpace } from '../records.ts';
+import { isListed, type SlimProject, slimProject, slimSpace } from '../records.ts';
 
 const pageLength = 200;
 
@@ -62,8 +62,31 @@ export const fetchingOperations = {
     this.fetched.add(gid);
     if (gid === 'trash') return this.fetchTrash();
     const rows = await this.unlessChanged(askRows(gid, this.listing.spaceOf(gid)?.id));
-    if (rows) this.state.items[gid] = rows.filter(isListed).map(slimProject);
+    if (rows) this.takeRows(gid, rows.filter(isListed).map(slimProject));
     else this.fetched.delete(gid);
+    this.render();
+  },
+
+  /** Opening a board makes it the first of the recent ones. No row moves away from under a hand that is about to press it. */
+  takeRows(gid: string, rows: SlimProject[]): void {
+    const { items } = this.state;
+    const isHeld = gid === 'recents' && Boolean(items[gid]?.length) && this.isInHand;
+    if (gid === 'recents') this.laterRecents = isHeld ? rows : null;
+    items[gid] = isHeld ? items[gid]?.map((row) => rows.find(({ id }) => id === row.id) ?? row) : rows;
+  },
+
+  get isInHand(): boolean {
+    return this.pressed !== null || this.element.matches(':hover, :focus-within');
+  },
+
+  /** The pointer or the focus has moved. */
+  followHand(): void {
+    if (this.pressed && !this.bar.isLeaving && !this.opening) {
+      this.pressed = null;
+      this.redraw();
+    }
+    if (!this.laterRecents || this.isInHand) return;
+    this.takeRows('recents', this.laterRecents);
     this.render();
   },
 

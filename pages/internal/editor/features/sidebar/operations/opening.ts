@@ -17,6 +17,8 @@ const doubleClickTime = 300;
 export const openingOperations = {
   openItem({ shiftKey, detail }: MouseEvent, gid: string, project: SlimProject): void {
     clearTimeout(this.timers.open);
+    const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
+    this.pressed = { gid, id: project.id, isByKey };
     this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
@@ -58,6 +60,8 @@ export const openingOperations = {
   /** As the next page is to find the sidebar. */
   showAsOpen(id: string): void {
     this.opening = id;
+    this.search = '';
+    if (this.pressed?.id !== id) this.pressed = null;
     this.state.scroll = this.list.scrollTop;
     this.listing.writeCache();
     this.renderNow();

@@ -72,8 +72,10 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
       : html`<button class="qzWSItemTitle" @click=${open} @dblclick=${rename} @keydown=${({ key }: KeyboardEvent) => key === 'F2' && rename()}>
           <span class="qz-clip">${title}</span>${readonly ? html`<span role="img" aria-label="Locked">${icon('lock')}</span>` : nothing}
         </button>`;
+  const pressed = sidebar.pressed?.gid === gid && sidebar.pressed.id === id ? sidebar.pressed : null;
+  const look = pressed && (pressed.isByKey ? 'is-pressed is-by-key' : 'is-pressed');
   const current = ALWAYS_LOADED.includes(gid) ? 'true' : 'page';
-  return html`<div class="qz-row qzWSItem" data-gid=${gid} data-id=${id} aria-current=${isActive ? current : nothing} @contextmenu=${pressMenuButton}>
+  return html`<div class="qz-row qzWSItem ${look ?? ''}" data-gid=${gid} data-id=${id} aria-current=${isActive ? current : nothing} @contextmenu=${pressMenuButton}>
     ${
       canRename
         ? html`<button class="qz-tool is-small qzWSItemIconEdit" tabindex="-1" aria-label="Change icon" aria-haspopup="dialog" @click=${pick}>${picture}</button>`

@@ -82,6 +82,8 @@ function useKey(sidebar: Sidebar, event: KeyboardEvent): void {
   const at = stops.indexOf(event.target as HTMLElement);
   // Who has clicked a button beside a row, as for its menu, goes on with the canvas.
   if (at < 0 && event.target instanceof HTMLButtonElement) return;
+  // As from any side, it leads to the canvas.
+  if (at > 0 && event.key === 'Escape') return;
   keepKeys(event);
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (at === 0 && event.key === 'Enter' && sidebar.query) sidebar.list.querySelector<HTMLElement>('.qzWSItemTitle')?.click();

@@ -1,0 +1,41 @@
+/** Both pages have to agree to it. */
+const agreed = '@view-transition { navigation: auto }';
+
+/** The spinner comes when the way takes longer than this, in milliseconds. */
+const shortWay = 250;
+
+const ended = new AbortController();
+
+/** The next page of this window may begin with a picture of this one. Call it right before going there. */
+export function leavePicture(): void {
+  document.head.append(styleOf(agreed));
+}
+
+/**
+ * Shows the window as the page before has left it until `endPicture()`, but not for long, and not for whoever presses something.
+ * Call it before this page has painted anything.
+ */
+export function beginWithPicture(): void {
+  const { signal } = ended;
+  const style = styleOf(agreed);
+  const spinner = Object.assign(document.createElement('i'), { className: 'qz-spinner editor-opening' });
+  spinner.style.animationDelay = `0s, ${shortWay - performance.now()}ms`;
+  document.head.append(style);
+  document.documentElement.append(spinner);
+  signal.addEventListener('abort', () => {
+    style.remove();
+    spinner.remove();
+  });
+  const follow = ({ viewTransition }: PageRevealEvent) => {
+    if (signal.aborted) return viewTransition?.skipTransition();
+    signal.addEventListener('abort', () => viewTransition?.skipTransition());
+    (viewTransition?.finished ?? Promise.resolve()).then(endPicture, endPicture);
+  };
+  addEventListener('pagereveal', follow, { once: true });
+  for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, endPicture, { capture: true, signal });
+}
+
+/** The window is whole, and shows with the next frame. */
+export const endPicture = (): void => ended.abort();
+
+const styleOf = (textContent: string) => Object.assign(document.createElement('style'), { textContent });
