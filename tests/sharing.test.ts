@@ -52,8 +52,13 @@ test('members are invited, restricted and removed, and an open editor follows at
   await hers.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canUploadImage === false);
   await member(editor, 'Newton').waitFor();
   await show(editor, 'members');
+  // She is just pressing on something.
+  await hers.locator('.qzWFCompCls').hover();
+  await hers.mouse.down();
   await manage(editor, 'grace@', 'Reviewer');
   await hers.waitForFunction(() => !qz_main.editorController?.EDITOR);
+  await hers.mouse.up();
+  await expect.poll(() => hers.getByRole('complementary', { name: 'Properties' }).count()).toBe(0);
   const connection = () => hers.evaluate(() => qz_main.rtc?.socket?.id);
   const before = await connection();
   await Promise.all([glimpse(hers, 'You can edit this project now.'), manage(editor, 'grace@', 'Editor')]);

@@ -21,9 +21,12 @@ const isBeyondSlack = (dx: number, dy: number) => Math.hypot(dx, dy) >= slack;
 
 let release: (() => void) | null = null;
 
+/** Ends each press under way, whether or not it has become a gesture. */
+const presses = new Set<() => void>();
+
 /**
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
- * That begins at the edge of the slack, so nothing jumps with the first movement. The signal ends with the press.
+ * That begins at the edge of the slack, so nothing jumps with the first movement. The signal ends with the press; its reason tells how.
  */
 export function runGesture(
   press: PointerEvent,
@@ -52,17 +55,20 @@ export function runGesture(
     gesture.move(event);
   };
   const finish = (how: 'end' | 'cancel', isReset = false) => {
-    over.abort();
+    presses.delete(cancel);
+    over.abort(how);
     release = null;
     shield.remove();
     if (gesture) gesture[how](isReset);
     else if (how === 'end') click?.();
   };
+  const cancel = () => finish('cancel');
+  presses.add(cancel);
   const pressKey = (event: KeyboardEvent) => {
     // Other keys would change what is being dragged, and Alt alone opens a menu.
     if (event.type === 'keydown') event.stopImmediatePropagation();
     event.preventDefault();
-    if (event.key === 'Escape') finish('cancel');
+    if (event.key === 'Escape') cancel();
     else if (gesture && modifiers.has(event.key)) gesture.move(withKeys(last, event));
   };
   // The assistant may drag beside the user's own pointer.
@@ -72,12 +78,12 @@ export function runGesture(
   // The page has moved away beneath the pointer.
   addEventListener('scroll', () => gesture?.move(last), options);
   follow('pointerup', () => finish('end'));
-  follow('pointercancel', () => finish('cancel'));
-  addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);
+  follow('pointercancel', cancel);
+  addEventListener('blur', ({ target }) => target === window && cancel(), options);
   addEventListener('keydown', pressKey, options);
   addEventListener('keyup', pressKey, options);
   // What it belongs to has gone.
-  lifetime.addEventListener('abort', () => finish('cancel'), { signal: over.signal });
+  lifetime.addEventListener('abort', cancel, { signal: over.signal });
   return over.signal;
 }
 
@@ -86,6 +92,11 @@ export const isGestureUnderWay = (): boolean => release !== null;
 /** Ends the gesture under way where it is. */
 export function releaseGesture(): void {
   release?.();
+}
+
+/** What the user presses on is theirs no longer: nothing comes of it, neither a change nor a click. */
+export function cancelPresses(): void {
+  for (const cancel of presses) cancel();
 }
 
 const modifiers = new Set(['Shift', 'Alt']);

@@ -1,5 +1,6 @@
 import { confirm } from '#common/widgets/questions.ts';
 import { userOf } from '#contract/rooms/room.ts';
+import { cancelPresses } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -37,7 +38,10 @@ export const lockReceivers = {
     const page = QZ_PagePool.getPage(pageid);
     if (!page || room.newRealtime) return;
     Object.assign(page, { rtcEditor: userOf(name), rtcEditorName: senderName });
-    if (room.editor.pageEditorLocked) room.editor.clearSelection();
+    if (room.editor.pageEditorLocked) {
+      cancelPresses();
+      room.editor.clearSelection();
+    }
     // A preview would hide the lock.
     if (page === room.editor.page) qz_main.powerupInterface?.cleanupPowerupData();
     room.editor.redraw();

@@ -1,5 +1,6 @@
 import { notice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
+import { cancelPresses } from '#stage/run-gesture.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
@@ -47,6 +48,7 @@ export const roleOperations = {
 
   /** Nothing that is unsaved could be saved: the window closes unasked. */
   endEditing(): void {
+    cancelPresses();
     this.editor.clearSelection();
     qz_main.setSaveState?.();
   },

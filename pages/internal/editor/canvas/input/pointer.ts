@@ -1,7 +1,7 @@
 import { targetOf } from '#common/utils/focus.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import { type Gesture, isGestureUnderWay, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { Side } from '#stage/sides.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -88,7 +88,11 @@ export const pointerOperations = {
       (from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)),
       () => this.click(event, item),
     );
-    if (isTaken) void this.openPanelAhead(released);
+    if (!isTaken) return;
+    void this.openPanelAhead(released);
+    // Escape takes back no more than a drag. What the press has selected stays so, and the panels follow.
+    const follow = () => released.reason === 'cancel' && !isGestureUnderWay() && this.openSetting(this.selectedItems);
+    released.addEventListener('abort', follow, { once: true });
   },
 
   click(event: PointerEvent, item: Owner | null): void {

@@ -1,5 +1,6 @@
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
+import { cancelPresses } from '#stage/run-gesture.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
@@ -96,6 +97,7 @@ export const loadingOperations = {
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if ((page === this.page && !force && !reload) || this.keepsAside(page)) return;
+    cancelPresses();
     this.disableSelectMode();
     this.closeGroupEditing();
     this.clearSelection();

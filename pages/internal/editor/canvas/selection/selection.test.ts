@@ -44,6 +44,21 @@ test('the properties of what is pressed show before the release, and not once th
   await expect.element(left).not.toBeInTheDocument();
 });
 
+test('Escape during a press leaves selected what was pressed, with its properties, and a press ends with its page', async () => {
+  const { editor, page, send } = canvas;
+  const [first, second] = [await box(100, 100), await box(300, 400)];
+  editor.selectItems([first]);
+  await nextFrame();
+  send('pointerdown', { x: 350, y: 430 }, { buttons: 1 });
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  send('pointerup', { x: 350, y: 430 });
+  expect([editor.selectedItems, editor.lastSetting?.items, editor.lastQuickSetting?.items]).toEqual([[second], [second], [second]]);
+  send('pointerdown', { x: 150, y: 130 }, { buttons: 1 });
+  await editor.viewPage(page, true);
+  send('pointerup', { x: 150, y: 130 });
+  expect([editor.selectedItems, editor.lastSetting]).toEqual([[], null]);
+});
+
 test('what leads out of a group covers none of it', async () => {
   const { editor } = canvas;
   const { clientX, clientY } = editor.canvas.toWindow({ x: 0, y: 0 }, editor.SCALE);
