@@ -46,9 +46,13 @@ export function isWithin(box: TurnedBox, point: Point, tolerance = 0): boolean {
   return Math.abs(x) <= box.width / 2 + tolerance && Math.abs(y) <= box.height / 2 + tolerance;
 }
 
+const sides = ['x', 'y', 'width', 'height'] as const;
+
 /** Where a box comes to lie when the one around it goes from one place to another. It stays a rectangle, however that is stretched. */
 export function carry(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
   const angle = box.angle + to.angle - from.angle;
+  // Alone in the box it comes to lie as that does, to the last digit.
+  if (angle === to.angle && sides.every((side) => box[side] === from[side])) return to;
   const [across, down] = growth(from, to);
   if (across === 1 && down === 1 && to.angle === from.angle) return { ...box, x: box.x + to.x - from.x, y: box.y + to.y - from.y };
   const side = turned({ x: 1, y: 0 }, box.angle - from.angle);

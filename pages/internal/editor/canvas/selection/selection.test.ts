@@ -59,6 +59,14 @@ test('Escape during a press leaves selected what was pressed, with its propertie
   expect([editor.selectedItems, editor.lastSetting]).toEqual([[], null]);
 });
 
+test('a width that is typed is stored to the last digit', async () => {
+  const component = await box(100, 100, { esize: { width: 133, height: 60 } });
+  canvas.editor.selectItems([component]);
+  await screen.getByRole('spinbutton', { name: 'W', exact: true }).fill('135');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => component.esize).toEqual({ width: 135, height: 60 });
+});
+
 test('what leads out of a group covers none of it', async () => {
   const { editor } = canvas;
   const { clientX, clientY } = editor.canvas.toWindow({ x: 0, y: 0 }, editor.SCALE);
