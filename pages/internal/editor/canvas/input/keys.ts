@@ -10,6 +10,9 @@ const zooming = keysOf([zoomCommands.in, zoomCommands.out]).always;
 
 const saving: Keys = { 'Ctrl+s': (editor) => editor.save() };
 
+/** For who only looks, the browser would mark the words of all bars and sides. */
+export const markingNothing: Keys = { 'Ctrl+a': () => {} };
+
 /** The keys of the canvas itself: those of its commands, and those that move about. */
 export const canvasKeys: KeyTables = {
   selection: {
@@ -36,6 +39,7 @@ export const canvasKeys: KeyTables = {
   writing: { ...saving, ...zooming },
   dialog: saving,
   viewing: {
+    ...markingNothing,
     ArrowRight: (editor) => editor.turnPage(1),
     ArrowLeft: (editor) => editor.turnPage(-1),
   },

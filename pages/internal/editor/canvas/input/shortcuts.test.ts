@@ -43,6 +43,16 @@ test('a key that is pressed as soon as the focus has left a field is heard', () 
   expect(editor.shortcutsFlag).toBe(true);
 });
 
+test('who only looks does not mark the words of the whole window with Ctrl+A', () => {
+  vi.stubGlobal('qz_main', {});
+  document.body.innerHTML = '';
+  const editor = Object.assign(new EditorController(), { pageloaded: true, VIEWER: true });
+  const event = new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, cancelable: true });
+  document.body.addEventListener('keydown', (event) => editor.pressKey(event), { once: true });
+  document.body.dispatchEvent(event);
+  expect(event.defaultPrevented).toBe(true);
+});
+
 test('each key belongs to one command of the canvas', () => {
   const commands: readonly Command[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
   const keys = commands.flatMap(({ keys = [] }) => keys);

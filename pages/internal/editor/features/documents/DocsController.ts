@@ -36,6 +36,10 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
     void this.document.flush();
   }
 
+  markAll(): void {
+    getSelection()?.selectAllChildren(this.element);
+  }
+
   followRole(): void {
     if (this.text.isEditable === this.readOnly) this.text.setEditable(!this.readOnly, false);
   }

@@ -21,6 +21,8 @@ export const documents: Feature = {
     leave: (editor) => editor.clearModes(),
   },
   parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
+  // Who cannot write in it may want to copy all of it.
+  keys: { viewing: { 'Ctrl+a': ({ CURRENTMODE }) => CURRENTMODE === 'docs' && qz_main.docsController?.markAll() } },
   start: (editor) =>
     editor.projectObj?.drawingType === 'doc' && !qz_main.PUBLIC && editor.use('docsController').then((docs) => docs?.openDocHandler()),
   receivers: { docSaved: refresh },
