@@ -10,6 +10,7 @@ test.each([
   ['on in a word where the other writes too', 'hel', 'hello', 'helwo', 'hello wo'],
   ['nothing yet behind a word that the other goes on with', 'a hel', 'a hel\uE000\uE001', 'a hello wor', 'a hello\uE000\uE001 wor'],
   ['a row above a word that the other goes on with', 'a hel', 'a new\nhel\uE000\uE001', 'a hello wor', 'a new\nhello\uE000\uE001 wor'],
+  ['on in a word before a full stop, around which the other writes', 'a hel.', 'a hello.', 'a new hel now.', 'a new hello now.'],
   ['nothing yet in a word that the other deletes', 'one two three', 'one t\uE000\uE001wo three', 'one three', 'one \uE000\uE001three'],
   ['a sentence that the other has deleted a part of', 'one two three', 'one two three four', 'one three', 'one three four'],
   ['on in a word with a space behind it, where the other writes', 'a hel ', 'a hello wo', 'a hel and', 'a hello wo and'],

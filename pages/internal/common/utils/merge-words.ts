@@ -177,6 +177,10 @@ function inOrder(before: string, own: string, other: string): string {
   return endsInWord.test(first) && startsWithWord.test(second) ? `${first} ${second}` : first + second;
 }
 
+const wholeWord = /^[\p{L}\p{N}]+$/u;
+/** Whether a place lies between two letters. */
+const isInWord = (text: string, place: number) => place > 0 && /^[\p{L}\p{N}]{2}$/u.test(text.slice(place - 1, place + 1));
+
 /** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
 function hunksBetween(base: string, changed: string): Hunk[] {
   const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
@@ -217,7 +221,7 @@ function hunksBetween(base: string, changed: string): Hunk[] {
     [from, to] = [end, last];
   }
   close();
-  return hunks.map(trimmed);
+  return hunks.map(trimmed).flatMap(around);
 
   function trimmed(whole: Splice): Hunk {
     const gone = base.slice(whole.start, whole.end);
@@ -227,6 +231,19 @@ function hunksBetween(base: string, changed: string): Hunk[] {
     while (after < most - before && gone.at(-1 - after) === whole.words.at(-1 - after)) after++;
     const words = whole.words.slice(before, whole.words.length - after);
     return { start: whole.start + before, end: whole.end - after, words, whole };
+  }
+
+  /** A word that somebody writes right before another one is still the same when new ones come around it. */
+  function around(hunk: Hunk): Hunk[] {
+    const { start, end, words } = hunk;
+    const word = base.slice(start, end);
+    const place = wholeWord.test(word) ? words.indexOf(word) : -1;
+    if (place < 0 || isInWord(words, place) || isInWord(words, place + word.length)) return [hunk];
+    const added = [
+      { start, end: start, words: words.slice(0, place) },
+      { start: end, end, words: words.slice(place + word.length) },
+    ];
+    return added.flatMap((each) => (each.words ? { ...each, whole: each } : []));
   }
 }
 

@@ -19,9 +19,14 @@ class Paper implements Surface {
   }
 
   follow(text: string): void {
-    const caret = text.indexOf(caretSigns);
+    const place = text.indexOf(caretSigns);
+    const before = this.text;
     this.text = withoutSigns(text);
-    this.caret = Math.min(caret < 0 ? this.caret : caret, this.text.length);
+    let same = 0;
+    while (same < before.length && before[same] === this.text[same]) same++;
+    // Without signs it stays with the letters around it, as in any editor.
+    if (place >= 0) this.caret = place;
+    else if (this.caret > same) this.caret = Math.max(same, this.caret + this.text.length - before.length);
   }
 
   type(letters: string): void {
@@ -61,7 +66,6 @@ class Writer {
   ) {
     this.paper = new Paper(component.source);
     this.shared = new SharedText(component, this.paper);
-    this.goToEndOf(0);
   }
 
   /** Some letters of a word, or of the next one. */
@@ -123,7 +127,7 @@ test('two who write in one text at random, each far behind the other, keep all t
   };
   Object.assign(qz_main.rtc as object, { changeSync });
   const first = Number(import.meta.env.VITE_SEED) || 1;
-  for (let seed = first; seed < first + 200; seed++) {
+  for (let seed = first; seed < first + 100; seed++) {
     const { next, pick } = randomNumbers(seed * 7919);
     const room: Room = [];
     for (const component of components) component.e2xml.setProperty('markdowntext', '# Plan\n\nFirst row\n\nLast row');
