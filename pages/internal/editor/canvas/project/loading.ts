@@ -234,8 +234,9 @@ export const loadingOperations = {
     const { scrollLeft: left, scrollTop: top } = holder;
     const writing = this.textEditor?.handOver();
     const entered = this.inside?.cid ?? '';
+    const inside = this.inside?.handOver?.();
     this.inside?.closeEditor?.();
-    const endKeeping = writing && keepKeys();
+    const endKeeping = (writing || inside) && keepKeys();
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     page.remove();
@@ -245,9 +246,11 @@ export const loadingOperations = {
     page.redo.push(...redo);
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
-    this.getComponentByCId(entered)?.openEditor?.(this);
+    const typed = endKeeping?.() ?? '';
+    const again = this.getComponentByCId(entered);
+    if (inside) again?.continueWriting?.(inside, typed);
+    else again?.openEditor?.(this);
     if (writing) this.goOnWriting(writing);
-    const typed = endKeeping?.();
     if (typed && this.textEditor) document.execCommand('insertText', false, typed);
   },
 

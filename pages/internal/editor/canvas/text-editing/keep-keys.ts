@@ -4,6 +4,8 @@ export function keepKeys(): () => string {
   let typed = '';
   const keep = (event: KeyboardEvent) => {
     if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typed += event.key;
+    else if (event.key === 'Enter') typed += '\n';
+    else if (event.key === 'Backspace') typed = typed.slice(0, -1);
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -84,6 +84,15 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     this.wysiwygMode = true;
   }
 
+  override handOver() {
+    return { ...super.handOver(), wysiwygMode: this.wysiwygMode };
+  }
+
+  override continueWriting(handedOver: ReturnType<this['handOver']>, typed: string): void {
+    this.wysiwygMode = handedOver.wysiwygMode;
+    super.continueWriting(handedOver, typed);
+  }
+
   /** Shows the other of its two views, and goes on with the writing there. */
   toggleWysiwygMode(): void {
     this.wysiwygMode = !this.wysiwygMode;

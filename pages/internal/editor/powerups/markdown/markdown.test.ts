@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
+import type { StoredPage } from '../../store/ProjectStore.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
 
@@ -164,6 +165,27 @@ test.each(['as it looks', 'as its source'])('written %s, all words stay while ot
   const letters = markdown.markdowntext.replace(/\s/g, '');
   expect(typed.filter((word) => !letters.includes(word))).toEqual([]);
   expect(markdown.markdowntext).not.toMatch(/[\uE000\uE001]/);
+});
+
+test('while the page is fetched anew one writes on, in the same view and the same place', async () => {
+  const { editor, markdown, enter } = await open('One\n\nTwo');
+  await enter();
+  markdown.toggleWysiwygMode();
+  await expect.poll(() => markdown.surface?.element.matches('.cm-editor')).toBe(true);
+  const { page } = editor;
+  if (!page) throw new Error('No page is open');
+  const data = page.formXML().replace('One', 'One more').replace('Two', 'Two of theirs');
+  await userEvent.keyboard('{Control>}{Home}{/Control}{End} more');
+  let arrive: (answer: StoredPage) => void = () => {};
+  const answer = new Promise<StoredPage>((resolve) => (arrive = resolve));
+  const renewing = editor.renewPage(page, answer as never);
+  await userEvent.keyboard(' wordz{Backspace}s{Enter}and');
+  arrive({ eid: page.eid, name: '', data });
+  await renewing;
+  const renewed = page.getComponentByCID('k') as QZ_Markdown2_ID;
+  await expect.poll(() => renewed.surface?.element.matches('.cm-editor')).toBe(true);
+  await userEvent.keyboard(' on');
+  expect(renewed.surface?.read()).toBe('One more words\nand on\n\nTwo of theirs');
 });
 
 test.each(['as it looks', 'as its source'])('written %s, the end of a row that wraps lies behind its last word', async (view) => {

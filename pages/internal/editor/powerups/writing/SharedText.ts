@@ -21,6 +21,12 @@ export interface Surface {
 const signs = new RegExp(`[${caretSigns}]`, 'g');
 export const withoutSigns = (text: string): string => text.replace(signs, '');
 
+/** What was last stored, and what stands in the editor now, with the signs of the caret. */
+export interface Writing {
+  readonly stored: string;
+  readonly written: string;
+}
+
 /** A component that holds one text. */
 export interface Written extends QZ_Component {
   readonly mergedTexts: readonly [string, ...string[]];
@@ -70,16 +76,33 @@ export class SharedText {
     const { source } = component;
     this.before = mergeProperty(component, this.name, known, this.before, property);
     this.known = property;
-    const merged = component.mergeSource?.(this.stored, written, source) ?? mergePlainWords(this.stored, written, source);
+    const merged = this.join({ stored: this.stored, written });
     this.stored = source;
     if (merged !== written) surface.follow(merged);
     if ((component.cleanSource?.(merged) ?? withoutSigns(merged)) !== source) this.storeSoon();
     return merged !== written;
   }
 
+  /** Stores what is written, and hands it over to the editor that comes after this one. */
+  handOver(): Writing {
+    this.store(true);
+    return { stored: this.stored, written: this.surface.read(true) };
+  }
+
+  /** Goes on where the user wrote in another editor. */
+  take(writing: Writing): void {
+    this.surface.follow(this.join(writing));
+  }
+
   close(): void {
     this.store(true);
     this.end.abort();
+  }
+
+  /** What the user has written, and what the component has by now. */
+  private join({ stored, written }: Writing): string {
+    const { component } = this;
+    return component.mergeSource?.(stored, written, component.source) ?? mergePlainWords(stored, written, component.source);
   }
 
   private get name(): string {

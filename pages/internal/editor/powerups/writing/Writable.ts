@@ -12,7 +12,7 @@ import { fitSoon } from '../base/fitting.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
-import { SharedText, type Surface, type Written, withoutSigns } from './SharedText.ts';
+import { SharedText, type Surface, type Writing, type Written, withoutSigns } from './SharedText.ts';
 
 /** An editor that is open in the component. */
 export interface OpenSurface extends Surface {
@@ -45,6 +45,12 @@ export interface Hears {
 export const filesIn = (data: DataTransfer | null): File[] | undefined =>
   data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
 
+/** What the user was writing, and what they had typed before there was an editor for it. */
+interface HandedOver {
+  readonly typed: string;
+  readonly writing: Writing | undefined;
+}
+
 /** What these kinds store besides the text. */
 type Stored = { autoHeight: boolean };
 
@@ -61,6 +67,8 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */
   private typed = '';
+  /** What the user wrote in the component that this one has taken the place of. */
+  private takenOver: Writing | undefined;
   private openings = 0;
   private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
@@ -124,8 +132,19 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.pressKey(event);
   }
 
+  override handOver(): HandedOver {
+    return { typed: this.typed, writing: this.shared?.handOver() ?? this.takenOver };
+  }
+
+  override continueWriting({ typed, writing }: HandedOver, later: string): void {
+    this.takenOver = writing;
+    this.presence.enter();
+    this.typed = typed + later;
+  }
+
   override stopInteract(): void {
     this.openings++;
+    this.takenOver = undefined;
     this.typed = '';
     this.closeSurface();
   }
@@ -171,6 +190,8 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
     surface.focus(at);
+    if (this.takenOver) this.shared.take(this.takenOver);
+    this.takenOver = undefined;
     if (this.typed) surface.type(this.typed);
     this.typed = '';
     surface.showPeers(this.peers.all);
