@@ -2,14 +2,14 @@ import { embeddedCodePath } from '#contract/embedded-code.ts';
 import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { aroundPage, withRuntime } from '#service/managers/artifacts/page.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
-import { openEditor, painted } from './support/editor.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
+import { openEditor, painted, until } from './support/editor.ts';
 
 const service = new URLSearchParams(location.search).get('service') ?? '';
 
 /** Each has a host of its own, and with it a process. */
 const pages = Array.from(
-  { length: 20 },
+  { length: amount(20, 3) },
   (_, index) => `<!doctype html><html><head><title>Vote ${index}</title>
 <style>body { font: 16px system-ui } button { display: block; width: 100%; margin: 8px 0; padding: 12px }</style></head>
 <body><h1>Vote ${index}</h1>${Array.from({ length: 12 }, (_, option) => `<button>Option ${option}</button>`).join('')}
@@ -53,10 +53,9 @@ async function open(): Promise<void> {
   await editor.show(board);
   await editor.whenLoaded(60_000);
   await painted();
-  const shown = editor.canvas.pages.querySelectorAll(
-    '.artifact-view:has(> :is(.is-leaving, [hidden]).artifact-placeholder) > iframe',
-  ).length;
-  if (shown !== pages.length) throw new Error(`Only ${shown} artifacts run`);
+  const running = '.artifact-view:has(> :is(.is-leaving, [hidden]).artifact-placeholder) > iframe';
+  // An artifact that takes very long is shown as it is, and covered again once it has loaded.
+  await until(() => editor.canvas.pages.querySelectorAll(running).length === pages.length, 'Not all artifacts run');
 }
 
 function openBare(): Promise<unknown> {

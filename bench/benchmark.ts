@@ -15,3 +15,6 @@ export async function elapsed(work: () => unknown, times = 1): Promise<number> {
   for (let time = 0; time < times; time++) await work();
   return performance.now() - start;
 }
+
+/** How many things a figure takes: fewer where it is only seen to run. */
+export const amount = (count: number, few: number): number => ('isTrial' in globalThis ? few : count);

@@ -2,11 +2,11 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { startProgram } from './support/start-program.ts';
 
 const { page, service, end } = await startProgram();
-const [many, few] = [await signUp('many@example.com', 300, 5000), await signUp('few@example.com', 1, 10)];
+const [many, few] = [await signUp('many@example.com', amount(300, 3), amount(5000, 20)), await signUp('few@example.com', 1, 10)];
 
 /** The dashboard of 300 workspaces and 5,000 projects, against one of a workspace and ten projects. */
 export default {

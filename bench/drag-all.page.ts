@@ -1,13 +1,14 @@
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted } from './support/editor.ts';
 
-const { editor, show } = await openCanvas(1000, 10_000);
+const all = amount(10_000, 2000);
+const { editor, show } = await openCanvas(1000, all);
 const steps = 20;
 
 /** A whole drag of everything, from the press to the frame after the release, on a page of 10,000 against one of 1,000. */
-export default { limit: 4, pairs: 5, ours: () => dragAll(10_000), bare: () => dragAll(1000) } satisfies Benchmark;
+export default { limit: 4, pairs: 5, ours: () => dragAll(all), bare: () => dragAll(1000) } satisfies Benchmark;
 
 async function dragAll(count: number): Promise<number> {
   await show(count);

@@ -1,5 +1,5 @@
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 
@@ -11,7 +11,8 @@ const board = {
   spaceId: 'Research',
   data: '<qzproject><page eid="first"></page></qzproject>',
 };
-for (let index = 0; index < 2000; index++) await projects.create(user, { ...board, id: `board${index}`, title: `Board ${index}` });
+for (let index = 0; index < amount(2000, 20); index++)
+  await projects.create(user, { ...board, id: `board${index}`, title: `Board ${index}` });
 await noteLongTasks(page);
 
 /** The longest time for which the window stands still while it opens beside 2,000 boards and is searched, against the 100 ms that people notice. */

@@ -1,10 +1,10 @@
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const { page, user, projects, addressOf, end } = await startSignedIn();
-const pages = Array.from({ length: 200 }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
+const pages = Array.from({ length: amount(200, 20) }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
 const data = `<qzproject>${pages.map(({ eid, name }) => `<page eid="${eid}" pageName="${name}"></page>`).join('')}</qzproject>`;
 await projects.create(user, { id: 'pages', title: 'Pages', projectType: 'uidrawing', drawingType: 'wireframe', data });
 for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(60) });

@@ -2,14 +2,14 @@ import { shared } from '#common/shell.ts';
 import { aim, createMap } from '#editor/powerups/map/engine.ts';
 import { frameOfMarkers } from '#editor/powerups/map/frames.ts';
 import { mapSource } from '#editor/powerups/map/service.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 shared.service.url = new URLSearchParams(location.search).get('service') ?? '';
 
 const [width, height] = [504, 420];
-const maps = Array.from({ length: 20 }, (_, index) =>
+const maps = Array.from({ length: amount(20, 3) }, (_, index) =>
   Array.from({ length: 5 }, (_, marker) => ({
     id: `${marker}`,
     title: `Place ${marker}`,

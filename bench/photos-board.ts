@@ -1,11 +1,11 @@
 import sharp from 'sharp';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { photoPage } from './support/photo-page.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 
 const { page, service, user, projects, addressOf, end } = await startSignedIn();
-const places = Array.from({ length: 300 }, (_, index) => ({
+const places = Array.from({ length: amount(300, 10) }, (_, index) => ({
   x: (index % 20) * 440,
   y: Math.floor(index / 20) * 340,
   width: 400,
@@ -33,7 +33,7 @@ export default {
     await photos.nth(places.length - 1).waitFor();
     await page.waitForTimeout(1000);
     await page.keyboard.press('Control+a');
-    const { x, y } = (await photos.nth(100).boundingBox()) ?? { x: 0, y: 0 };
+    const { x, y } = (await photos.nth(places.length >> 1).boundingBox()) ?? { x: 0, y: 0 };
     await page.mouse.move(x + 5, y + 5);
     await page.mouse.down();
     await page.mouse.move(x + 65, y + 45, { steps: 20 });

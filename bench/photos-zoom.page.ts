@@ -1,11 +1,11 @@
 import { thumbnailAddress } from '#common/media/picture-address.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { photoPage } from './support/photo-page.ts';
 import { fillBare, uploadPhotos } from './support/photos.ts';
 
 const scale = 0.1;
-const different = 30;
+const different = amount(30, 2);
 const editor = await openEditor();
 const places = Array.from({ length: 300 }, (_, index) => ({
   x: (index % 20) * 440,
@@ -13,7 +13,7 @@ const places = Array.from({ length: 300 }, (_, index) => ({
   width: 400,
   height: 300,
 }));
-await uploadPhotos(editor.projectObj?.id ?? '', different);
+await uploadPhotos(editor, different);
 
 /** Zooming out from a few photos until 300 show, against as many bare `img` with their thumbnails, which come at once. */
 export default {

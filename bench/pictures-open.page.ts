@@ -1,17 +1,13 @@
-import { QZ_ProjectManager } from '#common/managers.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { uploadFile } from '#common/remote.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
-import { fillBare, timed } from './support/photos.ts';
-import { signIn } from './support/sign-in.ts';
+import { fillBare, openLibrary, timed } from './support/photos.ts';
 
 const editor = await openEditor();
 const places = Array.from({ length: 200 }, (_, index) => ({ x: (index % 20) * 50, y: Math.floor(index / 20) * 50, width: 48, height: 36 }));
 
-const { user } = await signIn();
-const project = editor.projectObj?.id ?? '';
-await QZ_ProjectManager.create(user, { id: project, title: 'Pictures', projectType: 'uidrawing', drawingType: 'wireframe' });
+const project = await openLibrary(editor);
 const canvas = new OffscreenCanvas(480, 360);
 canvas.getContext('2d')?.fillText('A picture', 200, 180);
 const file = new File([await canvas.convertToBlob()], 'picture.png');

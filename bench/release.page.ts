@@ -1,11 +1,12 @@
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted } from './support/editor.ts';
 
-const { editor, show } = await openCanvas(1000, 10_000);
+const all = amount(10_000, 2000);
+const { editor, show } = await openCanvas(1000, all);
 
 /** Letting go of one shape after zooming out and in, on a page of 10,000 against one of 1,000. */
-export default { limit: 1.3, pairs: 5, ours: () => release(10_000), bare: () => release(1000) } satisfies Benchmark;
+export default { limit: 1.3, pairs: 5, ours: () => release(all), bare: () => release(1000) } satisfies Benchmark;
 
 async function release(count: number): Promise<number> {
   await show(count);

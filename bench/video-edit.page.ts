@@ -2,7 +2,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragOnStage, moveByHand } from './support/dragging.ts';
-import { openEditor } from './support/editor.ts';
+import { openEditor, until } from './support/editor.ts';
 
 const things = [
   { type: 'text', text: 'What we have learned this **week**', size: 60, w: 700 },
@@ -35,9 +35,8 @@ await editor.whenLoaded(60_000);
 const video = editor.page?.childComponents.data[0] as unknown as QZ_VideoMaker_ID;
 video.presence.enter();
 // The small pictures of the scenes are drawn a few at a time.
-await new Promise((resolve) => setTimeout(resolve, 3000));
-const { stage, timeline } = video;
-if (!stage || timeline?.element.querySelectorAll('.video-card svg > g').length !== 30) throw new Error('The timeline is not there');
+await until(() => video.timeline?.element.querySelectorAll('.video-card svg > g').length === 30, 'The timeline is not there');
+const stage = video.stage as NonNullable<typeof video.stage>;
 
 const element = video.canvas.elementOf('s0e1') as SVGElement;
 

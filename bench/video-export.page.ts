@@ -2,9 +2,9 @@ import { BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny'
 import { readVideo } from '#contract/powerups/video.ts';
 import { pickConfig } from '#editor/powerups/video/files/encoding.ts';
 import { makeFile } from '#editor/powerups/video/files/make-file.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 
-const [width, height, fps, seconds] = [1280, 720, 30, 10];
+const [width, height, fps, seconds] = [1280, 720, 30, amount(10, 1)];
 
 const things = [
   { type: 'text', text: 'Kites over the **bay**', size: 40, w: 260 },

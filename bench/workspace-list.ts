@@ -1,7 +1,7 @@
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { noticed } from './support/long-tasks.ts';
 import { startProgram } from './support/start-program.ts';
 
@@ -10,7 +10,8 @@ const user = await service.signUp('ada@example.com');
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
 const project = { projectType: 'uidrawing', drawingType: 'wireframe', spaceId: 'Research' };
-for (let index = 0; index < 2000; index++) await projects.create(user, { ...project, id: `p${index}`, title: `Project ${index}` });
+for (let index = 0; index < amount(2000, 20); index++)
+  await projects.create(user, { ...project, id: `p${index}`, title: `Project ${index}` });
 
 /** Listing a workspace of 2,000 projects: meanwhile the service answers nobody else. */
 export default {

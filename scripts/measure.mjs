@@ -4,38 +4,55 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { chromium } from 'playwright';
-import { createServer, runnerImport } from 'vite';
+import { build, preview, runnerImport } from 'vite';
 import { drawingData } from './drawing-data.mjs';
 
 const root = join(import.meta.dirname, '..');
-// Libraries then come as in the built application, without the checks that are meant for those who write with them.
-process.env.NODE_ENV = 'production';
 const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
 
-/** @typedef {(benchmark: import('../bench/benchmark.ts').Benchmark) => Promise<{ ratio: number, limit: number }>} Measure */
+/** @typedef {import('../bench/benchmark.ts').Benchmark} Benchmark */
+/** @typedef {{ run<Result>(file: string, measure: (benchmark: Benchmark) => Promise<Result>): Promise<Result>, close(): Promise<void> }} Stage */
+
+const nameOf = (/** @type {string} */ file) => basename(file).split('.')[0] ?? '';
+const isForPage = (/** @type {string} */ file) => file.endsWith('.page.ts');
 
 /**
  * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits.
  * @param {string[]} files
- * @param {boolean} isTrial every side runs once, which says whether it runs at all
  */
-export async function measureAll(files, isTrial) {
-  const measure = isTrial ? tryOnce : compare;
+export async function measureAll(files) {
+  const stage = await openStage(files);
   let areGood = true;
-  for (const file of files) {
-    const { ratio, limit } = await (file.endsWith('.page.ts') ? measureInPage(file, measure) : measureHere(file, measure));
-    console.log(`${basename(file).split('.')[0]} ${ratio.toFixed(2)} ${limit}`);
-    areGood &&= ratio <= limit;
+  try {
+    for (const file of files) {
+      const { ratio, limit } = await stage.run(file, compare);
+      console.log(`${nameOf(file)} ${ratio.toFixed(2)} ${limit}`);
+      areGood &&= ratio <= limit;
+    }
+  } finally {
+    await stage.close();
   }
   return areGood;
 }
 
 /**
- * @param {string} file
- * @param {Measure} measure
+ * Where these benchmarks run: here, or in pages of the application's own Chromium, at the origin of our pages.
+ * @param {string[]} files
+ * @returns {Promise<Stage>}
  */
-async function measureHere(file, measure) {
-  const { module } = /** @type {{ module: { default: import('../bench/benchmark.ts').Benchmark } }} */ (await runnerImport(file, isQuiet));
+export async function openStage(files) {
+  // Libraries then come as in the built application, without the checks that are meant for those who write with them.
+  process.env.NODE_ENV = 'production';
+  const pages = files.some(isForPage) ? await openPages() : undefined;
+  return {
+    run: (file, measure) => (pages && isForPage(file) ? pages.run(file, measure) : runHere(file, measure)),
+    close: async () => pages?.close(),
+  };
+}
+
+/** @type {Stage['run']} */
+async function runHere(file, measure) {
+  const { module } = /** @type {{ module: { default: Benchmark } }} */ (await runnerImport(file, isQuiet));
   const benchmark = module.default;
   try {
     return await measure(benchmark);
@@ -44,30 +61,50 @@ async function measureHere(file, measure) {
   }
 }
 
-/**
- * Runs a benchmark in a page of the application's own Chromium, at the origin of our pages and with a service of its own.
- * @param {string} file
- * @param {Measure} measure
- */
-async function measureInPage(file, measure) {
-  const cacheDir = join(root, '.cache', 'bench');
-  const optimizeDeps = { entries: ['bench/*.page.ts'] };
-  const listen = { host: '127.0.0.1', port: 0, hmr: /** @type {const} */ (false), watch: null };
-  const server = await createServer({ ...isQuiet, root, cacheDir, plugins: [drawingData()], optimizeDeps, server: listen });
-  await server.listen();
+/** @returns {Promise<Stage>} */
+async function openPages() {
+  const outDir = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
+  await build({
+    ...isQuiet,
+    root,
+    plugins: [drawingData()],
+    build: {
+      outDir,
+      target: 'chrome140',
+      minify: false,
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+      rolldownOptions: {
+        input: join(root, 'bench', 'page.html'),
+        output: { keepNames: true },
+        // What a benchmark loads later would else import from its file, which waits for just that.
+        experimental: { chunkOptimization: false },
+      },
+    },
+  });
+  const server = await preview({ ...isQuiet, root, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
   const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
   const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER, args: [names] });
   const service = await startService();
-  try {
-    const page = await browser.newPage();
-    await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
-    const benchmark = await page.evaluateHandle((address) => import(address).then((module) => module.default), `/bench/${basename(file)}`);
-    return await benchmark.evaluate(measure);
-  } finally {
-    await service.end();
-    await browser.close();
-    await server.close();
-  }
+  return {
+    async run(file, measure) {
+      const context = await browser.newContext();
+      try {
+        const page = await context.newPage();
+        if ('isTrial' in globalThis) await page.addInitScript(() => Object.assign(globalThis, { isTrial: true }));
+        await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
+        const benchmark = await page.evaluateHandle((file) => globalThis.openBenchmark(file), basename(file));
+        return await benchmark.evaluate(measure);
+      } finally {
+        await context.close();
+      }
+    },
+    async close() {
+      await service.end();
+      await browser.close();
+      await server.close();
+      await rm(outDir, { recursive: true });
+    },
+  };
 }
 
 async function startService() {
@@ -89,7 +126,7 @@ async function startService() {
 /**
  * The median ratio of pairs that run one right after the other, so that a busy machine slows both. A page is given this function: one that is
  * asked for each run from here goes cold in between, which costs the larger side more, and each time differently.
- * @type {Measure}
+ * @param {Benchmark} benchmark
  */
 async function compare(benchmark) {
   const { limit, pairs = 9 } = benchmark;
@@ -99,11 +136,4 @@ async function compare(benchmark) {
   const ratios = [];
   for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
   return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
-}
-
-/** @type {Measure} */
-async function tryOnce(benchmark) {
-  await benchmark.ours();
-  await benchmark.bare();
-  return { limit: benchmark.limit, ratio: 0 };
 }

@@ -25,3 +25,12 @@ export const painted = (): Promise<void> =>
       port2.postMessage(null);
     });
   });
+
+/** Fails with these words after a minute. */
+export async function until(isSo: () => boolean, failure: string): Promise<void> {
+  const start = performance.now();
+  while (!isSo()) {
+    if (performance.now() - start > 60_000) throw new Error(failure);
+    await painted();
+  }
+}

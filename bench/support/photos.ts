@@ -7,10 +7,18 @@ import { signIn } from './sign-in.ts';
 
 type Editor = Awaited<ReturnType<typeof openEditor>>;
 
-/** Puts so many photos of 12 megapixels, all different, into the library of a new project: `p0`, `p1` and so on. */
-export async function uploadPhotos(project: string, count: number): Promise<void> {
+/** Gives the editor's project a library of its own in the service. Answers the project's id. */
+export async function openLibrary(editor: Editor): Promise<string> {
   const { user } = await signIn();
-  await QZ_ProjectManager.create(user, { id: project, title: 'Photos', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const id = crypto.randomUUID();
+  await QZ_ProjectManager.create(user, { id, title: 'Pictures', projectType: 'uidrawing', drawingType: 'wireframe' });
+  Object.assign(editor.projectObj as object, { id });
+  return id;
+}
+
+/** Puts so many photos of 12 megapixels, all different, into the project's library: `p0`, `p1` and so on. */
+export async function uploadPhotos(editor: Editor, count: number): Promise<void> {
+  const project = await openLibrary(editor);
   for (let index = 0; index < count; index++)
     await uploadFile('upload', { project, uid: `p${index}`, filename: 'photo.jpg' }, await takePhoto(index));
 }

@@ -6,7 +6,7 @@ import { shared } from '#common/shell.ts';
 export async function signIn() {
   const url = new URLSearchParams(location.search).get('service') ?? '';
   shared.service.url = url;
-  const account = { username: `ada${Date.now()}@example.com`, firstName: 'Ada', lastName: 'Byron', password: 'correct horse' };
+  const account = { username: `${crypto.randomUUID()}@example.com`, firstName: 'Ada', lastName: 'Byron', password: 'correct horse' };
   await fetch(`${url}signup`, { method: 'POST', body: new URLSearchParams(account) });
   const user = await QZ_Authentication.checkUserDesktop(account.username, account.password, true);
   if (!user) throw new Error('The service has no account for this benchmark');

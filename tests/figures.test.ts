@@ -1,0 +1,27 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import type { Benchmark } from '../bench/benchmark.ts';
+import { findBrowser } from '../scripts/browser.mjs';
+import { openStage } from '../scripts/measure.mjs';
+
+const folder = join(import.meta.dirname, '../bench');
+const files = readdirSync(folder).filter((file) => file.endsWith('.ts') && file !== 'benchmark.ts');
+let stage: Awaited<ReturnType<typeof openStage>>;
+
+beforeAll(async () => {
+  Object.assign(process.env, { QZ_BUILD: inject('build'), QZ_BROWSER: findBrowser() });
+  Object.assign(globalThis, { isTrial: true });
+  stage = await openStage(files.map((file) => join(folder, file)));
+});
+afterAll(() => stage?.close());
+
+test.concurrent.for(files)('%s runs', { timeout: 600_000 }, async (file) => {
+  const times = await stage.run(join(folder, file), runOnce);
+  expect(times.every(Number.isFinite), `Its sides answer ${times.join(' and ')}`).toBe(true);
+});
+
+/** Pages are given this function as it stands. */
+async function runOnce(benchmark: Benchmark): Promise<number[]> {
+  return [await benchmark.ours(), await benchmark.bare()];
+}
