@@ -4,9 +4,10 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** The outline around a component or a group, or around several of them. */
 export class QZ_Selector {
-  private made: HTMLElement | undefined;
-
-  constructor(readonly items: readonly Owner[]) {}
+  constructor(
+    readonly items: readonly Owner[],
+    private made?: HTMLElement,
+  ) {}
 
   /** Made when it is first asked for: of a large selection, few outlines ever show. */
   get element(): HTMLElement {

@@ -22,28 +22,45 @@ export class QZ_SelectorResize implements Follower {
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
   /** While several items are selected, the outlines of those near the view. */
   private members = new Set<QZ_Selector>();
+  /** Stays from one selection to the next, with its handles: the browser only moves it. */
+  private readonly frame = Object.assign(document.createElement('div'), { className: 'qz-selection' });
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
 
-  constructor(private readonly editor: EditorController) {}
+  constructor(private readonly editor: EditorController) {
+    this.frame.append(this.handles);
+  }
 
   /** Outlines these items and no others. */
   attach(items: readonly Owner[]): void {
     const known = new Map(this.outlines.map((outline) => [outline.item, outline]));
-    const hasChanged = items.length !== known.size || items.some((item) => !known.has(item));
-    if (!hasChanged) return;
-    for (const { element } of this.shownOutlines) element.remove();
+    if (items.length === known.size && items.every((item) => known.has(item))) return;
+    const isSingle = items.length === 1;
+    // One alone has the frame itself.
+    if (isSingle || known.size === 1) known.clear();
+    for (const { element } of this.members) element.remove();
     this.members.clear();
-    this.outlines = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
-    this.selector = items.length > 1 ? new QZ_Selector(items) : (this.outlines[0] ?? null);
+    this.outlines = items.map((item) => known.get(item) ?? new QZ_Selector([item], isSingle ? this.frame : undefined));
+    this.selector = items.length > 1 ? new QZ_Selector(items, this.frame) : (this.outlines[0] ?? null);
     this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
-    if (this.selector) dress(this.selector, false);
-    this.editor.canvas.outlines.append(...this.shownOutlines.map(({ element }) => element));
-    this.selector?.element.append(this.handles);
-    if (this.selector && !this.selector.component?.LINE_PATH) this.editor.canvas.outlines.append(this.size);
-    else this.size.remove();
+    this.showFrame();
     followers.add(this);
     this.renderNow();
+  }
+
+  private showFrame(): void {
+    const { selector, frame, size } = this;
+    const { outlines } = this.editor.canvas;
+    if (!selector) {
+      frame.remove();
+      size.remove();
+      return;
+    }
+    dress(selector, false);
+    frame.hidden = false;
+    if (!frame.isConnected) outlines.append(frame);
+    if (selector.component?.LINE_PATH) size.remove();
+    else if (!size.isConnected) outlines.append(size);
   }
 
   setVisible(isVisible: boolean): void {

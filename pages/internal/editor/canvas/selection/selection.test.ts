@@ -67,6 +67,19 @@ test('a width that is typed is stored to the last digit', async () => {
   await expect.poll(() => component.esize).toEqual({ width: 135, height: 60 });
 });
 
+test('the release changes nothing that the press has shown: the browser has no further frame to draw', async () => {
+  await box(100, 100);
+  canvas.editor.showQuickSettings = false;
+  canvas.send('pointerdown', { x: 150, y: 130 }, { buttons: 1 });
+  await expect.element(screen.getByRole('spinbutton', { name: 'X', exact: true })).toHaveValue(100);
+  const changes = new MutationObserver(() => {});
+  changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributeOldValue: true });
+  canvas.send('pointerup', { x: 150, y: 130 });
+  const isChange = ({ target, attributeName, oldValue }: MutationRecord) =>
+    !attributeName || (target as Element).getAttribute(attributeName) !== oldValue;
+  expect(changes.takeRecords().filter(isChange)).toEqual([]);
+});
+
 test('what leads out of a group covers none of it', async () => {
   const { editor } = canvas;
   const { clientX, clientY } = editor.canvas.toWindow({ x: 0, y: 0 }, editor.SCALE);

@@ -46,7 +46,10 @@ export const panelOperations = {
   /** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
   async openPanelAhead(released: AbortSignal): Promise<void> {
     await afterPaint();
-    if (!released.aborted && !isGestureUnderWay() && this.keepsPanelOpen) this.openPanel(this.selectedItems);
+    if (released.aborted || isGestureUnderWay() || !this.keepsPanelOpen) return;
+    // A toolbar that shows waits for the release, as it would flash up before a drag.
+    if (this.showQuickSettings) this.openPanel(this.selectedItems);
+    else this.openSetting(this.selectedItems);
   },
 
   /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */

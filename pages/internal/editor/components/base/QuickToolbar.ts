@@ -42,8 +42,10 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
 
   override renderNow(): void {
     this.placeAnchor();
-    this.element.hidden = !this.editor.showQuickSettings && !this.takeover;
-    if (this.element.hidden) return;
+    const isHidden = !this.editor.showQuickSettings && !this.takeover;
+    // Written again, it would have the browser draw another frame.
+    if (this.element.hidden !== isHidden) this.element.hidden = isHidden;
+    if (isHidden) return;
     const { settingManualPlace } = this.editor;
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
