@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { constants, setPriority } from 'node:os';
 import type { MainMessages } from '#contract/main/main-messages.ts';
 import type { WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
@@ -113,7 +114,10 @@ export class Shell extends EventEmitter {
 
   private async startHiddenBrowser(): Promise<Browser> {
     const settings = { ...inFolder(this.settings, 'hidden-browser'), isHeadless: true, debuggingPort: undefined };
-    const browser = await this.prepare(settings, await startBrowser(settings, this.server.port, 'about:blank'));
+    const running = await startBrowser(settings, this.server.port, 'about:blank');
+    // Whoever works in a window goes first. What the browser starts has the same priority.
+    if (running.process.pid) setPriority(running.process.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    const browser = await this.prepare(settings, running);
     browser.once('exit', () => this.browsers.splice(this.browsers.indexOf(browser), 1));
     return browser;
   }

@@ -10,6 +10,7 @@ import {
 } from '#contract/remote-call.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
+import { giveWay } from './utils/next-frame.ts';
 
 interface WaitingCall extends ManagerCall {
   resolve(result: unknown): void;
@@ -85,6 +86,8 @@ async function sendWaiting(): Promise<void> {
 }
 
 async function sendBatch(calls: WaitingCall[]): Promise<void> {
+  // The form of a large page is long in the making, as the text was.
+  if (calls.some(({ values }) => values.some(({ length }) => length > 100_000))) await giveWay();
   const replies = await post(calls).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));

@@ -6,8 +6,8 @@ export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[
 
 interface OwnEdit {
   readonly edit: Edit;
-  /** What it writes, by name. */
-  readonly writes: ReadonlySet<string>;
+  /** What it writes, by name; known once others have written too. */
+  writes?: ReadonlySet<string>;
   isSent: boolean;
 }
 
@@ -23,12 +23,12 @@ export class OwnEdits {
 
   add(edit: NewEdit, document: string): void {
     const signed = { ...edit, document, writer: this.writer, number: this.takeNumber(document) } as Edit;
-    this.waiting.push({ edit: signed, writes: writesOf(edit), isSent: false });
+    this.waiting.push({ edit: signed, isSent: false });
   }
 
   /** What an earlier window has left behind keeps its signature, so that the service takes none of it twice. */
   resume(edits: readonly Edit[]): void {
-    this.waiting.push(...edits.map((edit) => ({ edit, writes: writesOf(edit), isSent: false })));
+    this.waiting.push(...edits.map((edit) => ({ edit, isSent: false })));
   }
 
   /** Whether an edit that the service has numbered is one of these. */
@@ -98,6 +98,10 @@ export class OwnEdits {
 
   /** Whether an edit from others, which is older, would write what this window has written since. */
   overwrites(document: string, name: string): boolean {
-    return this.waiting.some(({ edit, writes }) => edit.document === document && writes.has(name));
+    return this.waiting.some((own) => {
+      if (own.edit.document !== document) return false;
+      own.writes ??= writesOf(own.edit);
+      return own.writes.has(name);
+    });
   }
 }

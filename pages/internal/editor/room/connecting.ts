@@ -4,6 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { shortBreak } from '#common/utils/network.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
+import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
@@ -48,9 +49,8 @@ export const connectingOperations = {
     if (qz_main.IDEAMODE && !qz_main.PUBLIC) void afterPaint().then(() => this.tellTimeZone());
   },
 
-  /** The browser reads its tables of all languages first, which takes longer than drawing a board. */
   tellTimeZone(): void {
-    this.send('presencetz', { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone });
+    this.send('presencetz', { timeZone: ownTimeZone() });
   },
 
   handleJoin(reply: JoinReply): void {

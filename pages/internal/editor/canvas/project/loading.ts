@@ -137,11 +137,16 @@ export const loadingOperations = {
     const { width, height } = this.areaAround(0);
     await giveWay();
     if (this.loadedPages !== pages) return;
-    if (isFirst) this.takePlace();
+    if (isFirst) {
+      canvas.pages.style.opacity = '0';
+      this.takePlace();
+      await giveWay();
+      if (this.loadedPages !== pages) return;
+    }
     const coming = pages.filter(({ layer }) => !layer);
     for (const page of coming) page.sight ??= { x: 0, y: 0, width, height };
     const layers = coming.map((page) => page.beginLayer());
-    for (const hidden of isFirst ? [canvas.pages] : layers) hidden.style.opacity = '0';
+    if (!isFirst) for (const layer of layers) layer.style.opacity = '0';
     canvas.pages.append(...layers.reverse());
     while (this.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
   },

@@ -1,5 +1,3 @@
-export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 const clocks = new Map<string, Intl.DateTimeFormat | undefined>();
 
 /** By how many milliseconds the clocks of a named zone are ahead of UTC at a moment; nothing for an unknown zone. */

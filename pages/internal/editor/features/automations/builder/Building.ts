@@ -1,5 +1,6 @@
 import { problemText } from '#common/problems.ts';
 import { followLoss } from '#common/unfinished.ts';
+import { ownTimeZone } from '#common/utils/time-zone.ts';
 import type { Draft, KeptAutomation } from '#contract/automations/calls.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import { copyOfTemplate } from '#contract/automations/copies.ts';
@@ -178,7 +179,7 @@ export class Building implements Around {
     return this.page.list?.usage;
   }
 
-  readonly timezone: string = Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+  readonly timezone: string = ownTimeZone() || 'UTC';
 
   redraw(): void {
     this.followWork();
