@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { incompleteReply } from '#common/remote.ts';
 import { encodeValue } from '#contract/remote-call.ts';
-import { takeNext } from './next-project.ts';
+import { askForNext, isAskedFor, takeNext, whenAnswered } from './next-project.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -17,4 +19,14 @@ test.each([
   sessionStorage.setItem('qzNextProject', encodeValue(next));
   vi.setSystemTime(Date.now() + waits);
   expect([takeNext('a')?.project, takeNext('a'), takeNext(given)]).toEqual([takes, undefined, undefined]);
+});
+
+test.each([
+  { fails: 'You have no access to this project.', says: 'You have no access to this project.', asksAgain: true },
+  { fails: incompleteReply, says: '', asksAgain: false },
+])('of a project that fails with "$fails" the window hears "$says" before it leaves', async ({ fails, says, asksAgain }) => {
+  QZ_UserSession.setUser({ username: 'ada' } as never);
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: () => Promise.reject(new Error(fails)) });
+  askForNext('', 'gone', '');
+  expect([await whenAnswered(), isAskedFor('gone')]).toEqual([says, !asksAgain]);
 });

@@ -1,5 +1,6 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { incompleteReply } from '#common/remote.ts';
 import { takeStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
@@ -47,9 +48,17 @@ export const kindsToCome = (id: string): readonly string[] | undefined => (next?
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 
-/** Resolves with the answer, or as soon as the next page could as well ask by itself. */
-export async function whenAnswered(): Promise<void> {
-  await Promise.race([next?.text.catch(() => {}), new Promise((resolve) => setTimeout(resolve, longestWait))]);
+/** Resolves with the answer, or as soon as the next page could as well ask by itself. Says why the service refuses the project. */
+export async function whenAnswered(): Promise<string> {
+  const refusal = next?.text.then(
+    () => '',
+    ({ message }: Error) => (message === incompleteReply ? '' : message),
+  );
+  const isLate = new Promise<string>((resolve) => setTimeout(() => resolve(''), longestWait));
+  const reason = await Promise.race([refusal ?? '', isLate]);
+  // Who tries again asks again.
+  if (reason) next = undefined;
+  return reason;
 }
 
 /** The window goes there. An answer that comes while the next page is on its way is in time too. */
@@ -72,7 +81,10 @@ const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < 
 
 async function ask(company: string, id: string, pageId: string, asked: number): Promise<string> {
   const { username } = QZ_UserSession.getUser();
-  const [project, isLeft] = await Promise.all([QZ_ProjectManager.getProjectInfoData(company, id, pageId), hasDrafts(username, id)]);
+  const [project, isLeft] = await Promise.all([
+    QZ_ProjectManager.getProjectInfoData(company, id, pageId),
+    hasDrafts(username, id).catch(() => true),
+  ]);
   // Without numbered edits nobody could tell the next page what it has missed.
   const text = project.unsaved ? encodeValue({ username, project, hasDrafts: isLeft, asked } satisfies NextProject) : '';
   return text.length > mostText ? '' : text;

@@ -59,8 +59,12 @@ export class DerezBarController {
   openBoard(entry: ProjectEntry, hash = ''): Promise<boolean> {
     if (!isAskedFor(entry.id)) this.expectProject(entry);
     return this.leaveFor(async () => {
-      const [address] = await Promise.all([this.addressOf(entry), whenAnswered()]);
-      return address + hash;
+      const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered()]);
+      if (!refusal) return address + hash;
+      notice(`The project could not be opened. ${refusal}`, { time: 8000 });
+      // Its row may be gone by now.
+      qz_main.sidebarController?.refreshSoon();
+      return '';
     });
   }
 
