@@ -1,6 +1,6 @@
 /**
  * Leads editor pages straight to a full frame. The browser goes on showing the page before until their script runs, and right before
- * that runs a module with what it would otherwise have to wait for. The font of the window is there by then, too.
+ * that runs a module with what it would otherwise have to wait for. The fonts of the window and of most boards are there by then, too.
  * @param {string} module the path of its file
  * @param {string[]} pages the names of their HTML files
  * @returns {import('vite').Plugin}
@@ -22,8 +22,10 @@ export function firstFrame(module, pages) {
         const styles = [...new Set(needed.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])]))]
           .filter((name) => !html.includes(name))
           .map((name) => `<link rel="stylesheet" crossorigin href="./${name}">`);
-        const font = Object.keys(bundle).find((name) => /\/inter-latin-opsz-normal-[\w-]+\.woff2$/.test(name));
-        if (font) styles.push(`<link rel="preload" as="font" type="font/woff2" crossorigin href="./${font}">`);
+        const fonts = Object.keys(bundle).filter((name) =>
+          /\/(inter-latin-opsz|source-sans-pro-latin-400)-normal-[\w-]+\.woff2$/.test(name),
+        );
+        styles.push(...fonts.map((name) => `<link rel="preload" as="font" type="font/woff2" crossorigin href="./${name}">`));
         const place = html.lastIndexOf('<script type="module"');
         const first = `<script type="module" crossorigin src="./${own.fileName}"></script>`;
         const entry = html

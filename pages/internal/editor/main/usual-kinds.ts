@@ -1,3 +1,5 @@
+// In which texts are written that have no font of their own: letters that come later would change under the reader's eyes.
+import '@fontsource/source-sans-pro/400.css';
 import { bringKinds } from '../components/base/kinds.ts';
 import * as drawing from '../components/lines/QZ_Draw.ts';
 import * as note from '../components/notes/QZ_Note2.ts';
