@@ -3,6 +3,7 @@ import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { photoPage } from './support/photo-page.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
+import { dragWholeBoard, letGo } from './support/whole-board.ts';
 
 const { page, service, user, projects, addressOf, end } = await startSignedIn();
 const places = Array.from({ length: amount(300, 10) }, (_, index) => ({
@@ -32,17 +33,8 @@ export default {
     const photos = page.locator('.qzImageComp img');
     await photos.nth(places.length - 1).waitFor();
     await page.waitForTimeout(1000);
-    await page.keyboard.press('Control+a');
-    const { x, y } = (await photos.nth(places.length >> 1).boundingBox()) ?? { x: 0, y: 0 };
-    await page.mouse.move(x + 5, y + 5);
-    await page.mouse.down();
-    await page.mouse.move(x + 65, y + 45, { steps: 20 });
-    await page.mouse.up();
-    await page.waitForTimeout(500);
-    await page.keyboard.press('Control+z');
-    await page.waitForTimeout(1000);
-    // Else it would ask whether to leave what is not saved yet.
-    await page.evaluate(() => Reflect.get(globalThis, 'qz_main').letGo?.());
+    await dragWholeBoard(page, photos);
+    await letGo(page);
     return longestTask(page);
   },
   bare: noticed,

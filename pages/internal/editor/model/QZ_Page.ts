@@ -178,6 +178,8 @@ export class QZ_Page {
   }
 
   followScale(): void {
+    // What is yet to be drawn begins with the right one.
+    if (!this.layer) return;
     for (const component of this.childComponents) if (component.isDrawn) component.followScale?.();
   }
 

@@ -1,0 +1,39 @@
+import { pageXML } from '../tests/harness/open-project.ts';
+import { amount, type Benchmark } from './benchmark.ts';
+import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
+import { dragWholeBoard, letGo } from './support/whole-board.ts';
+
+const { page, user, projects, addressOf, end } = await startSignedIn();
+const notes = Array.from({ length: amount(300, 10) }, (_, index) => {
+  const place = `x="${(index % 20) * 210}" y="${Math.floor(index / 20) * 210}" w="180" h="180"`;
+  const text = `<property name="text" type="String">Ask pilot team ${index}</property>`;
+  return `<component type="QZ_Note2" eid="n${index}" cid="n${index}" ${place}><settings>${text}</settings></component>`;
+});
+const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+await projects.create(user, { id: 'notes', title: 'Notes', projectType: 'uidrawing', drawingType: 'mindcove', data });
+await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'notes', data: pageXML(notes) });
+await noteLongTasks(page);
+
+/** The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and brought back. */
+export default {
+  limit: 1.3,
+  pairs: 5,
+  async ours() {
+    await page.goto(await addressOf('mindcove-editorview', 'notes'));
+    const shown = page.locator('.qzWFCompCls');
+    await shown.nth(notes.length - 1).waitFor();
+    await page.waitForTimeout(1000);
+    await dragWholeBoard(page, shown);
+    await page.keyboard.press('Control+a');
+    await page.keyboard.press('Delete');
+    await shown.first().waitFor({ state: 'detached' });
+    await page.keyboard.press('Control+z');
+    await shown.nth(notes.length - 1).waitFor();
+    await page.waitForTimeout(1000);
+    await letGo(page);
+    return longestTask(page);
+  },
+  bare: noticed,
+  tearDown: end,
+} satisfies Benchmark;

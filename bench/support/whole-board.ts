@@ -1,0 +1,17 @@
+import type { Locator, Page } from 'playwright';
+
+/** Drags all that is on an open board, and puts it back. */
+export async function dragWholeBoard(page: Page, things: Locator): Promise<void> {
+  await page.keyboard.press('Control+a');
+  const { x, y } = (await things.nth((await things.count()) >> 1).boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.move(x + 5, y + 5);
+  await page.mouse.down();
+  await page.mouse.move(x + 65, y + 45, { steps: 20 });
+  await page.mouse.up();
+  await page.waitForTimeout(500);
+  await page.keyboard.press('Control+z');
+  await page.waitForTimeout(1000);
+}
+
+/** Else the window would ask whether to leave what is not saved yet. */
+export const letGo = (page: Page): Promise<void> => page.evaluate(() => Reflect.get(globalThis, 'qz_main').letGo?.());
