@@ -42,9 +42,9 @@ export default {
   tearDown: end,
 } satisfies Benchmark;
 
-/** `leave` answers when it began. The board before has come to rest by then. */
+/** `leave` answers when it began. The board before has come to rest by then, which takes its panels more than a second on two cores. */
 async function timeTo(leave: () => Promise<number>): Promise<number> {
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(2000);
   const began = await leave();
   await page.waitForURL(/project=board1/, { waitUntil: 'commit' });
   return (await page.evaluate(() => Reflect.get(globalThis, 'painted'))) - began;

@@ -27,7 +27,8 @@ await noteLongTasks(page);
 /** The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back. */
 export default {
   limit: 1.3,
-  pairs: 5,
+  pairs: 7,
+  isLongest: true,
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'photos'));
     const photos = page.locator('.qzImageComp img');

@@ -14,11 +14,14 @@ const places = Array.from({ length: 300 }, (_, index) => ({
   height: 300,
 }));
 await uploadPhotos(editor, different);
+// The browser forgets pictures that nothing shows, now and then: the side that comes next would fetch them anew.
+const kept = Array.from({ length: different }, (_, index) => Object.assign(new Image(), { src: thumbnailAddress(`p${index}`) }));
+await Promise.all(kept.map((picture) => picture.decode()));
 
-/** Zooming out from a few photos until 300 show, against as many bare `img` with their thumbnails, which come at once. */
+/** Zooming out from a few photos until 300 show, against as many bare `img`, which come at once. The thumbnails are there for both. */
 export default {
-  limit: 3,
-  pairs: 5,
+  // Was 3 while the bare side also fetched what the browser had forgotten.
+  limit: 6.5,
   async ours() {
     editor.zoomTo(1);
     await editor.show(photoPage(places, different));
@@ -30,14 +33,21 @@ export default {
     });
   },
   async bare() {
-    editor.clear();
-    await painted();
-    return elapsed(async () => {
-      fillBare(editor, places, (index) => thumbnailAddress(`p${index % different}`));
-      await shown();
-    });
+    let time = 0;
+    // One run alone is too short to compare.
+    for (const _run of [1, 2, 3, 4]) time += await showBare();
+    return time / 4;
   },
 } satisfies Benchmark;
+
+async function showBare(): Promise<number> {
+  editor.clear();
+  await painted();
+  return elapsed(async () => {
+    fillBare(editor, places, (index) => thumbnailAddress(`p${index % different}`));
+    await shown();
+  });
+}
 
 function pictures(): HTMLImageElement[] {
   return [...editor.canvas.pages.querySelectorAll('img')].filter((picture) => picture.checkVisibility());

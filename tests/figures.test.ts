@@ -10,6 +10,8 @@ const files = readdirSync(folder).filter((file) => file.endsWith('.ts') && file 
 let stage: Awaited<ReturnType<typeof openStage>>;
 
 beforeAll(async () => {
+  // The programs of a figure that hangs end when this one exits, which a signal alone does not make it do.
+  process.once('SIGTERM', () => process.exit(1));
   Object.assign(process.env, { QZ_BUILD: inject('build'), QZ_BROWSER: findBrowser() });
   Object.assign(globalThis, { isTrial: true });
   stage = await openStage(files.map((file) => join(folder, file)));
