@@ -155,6 +155,7 @@ export const loadingOperations = {
   openPanels(): void {
     this.hasShownPage = true;
     this.redraw();
+    requestIdleCallback(() => this.preparePanel());
   },
 
   /** What has come is not for this user any more: the reason takes its place. Only what the user has not saved yet is kept. */

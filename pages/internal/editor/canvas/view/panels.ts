@@ -52,6 +52,12 @@ export const panelOperations = {
     else this.openSetting(this.selectedItems);
   },
 
+  /** Builds the panel while nobody waits for it: the first selection would take several times as long as any other. */
+  preparePanel(): void {
+    const [component] = this.page?.childComponents.data ?? [];
+    if (component && !this.lastSetting && this.keepsPanelOpen) fill(this, PropertiesPanel, [component]).close();
+  },
+
   /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */
   get keepsPanelOpen(): boolean {
     return this.view !== null && this.isEditing && this.opensFullPanel && !this.viewAdvancedSetting && !qz_main.noSidebarMode;
