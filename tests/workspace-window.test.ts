@@ -49,6 +49,22 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
 
   await row(page, research, 'Themes').click();
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
+  await shows(page, 'Themes');
+
+  // With an answer that takes its time, the next page begins with a picture of this one.
+  await page.addInitScript(() => {
+    const note = ({ viewTransition }: PageRevealEvent) => Object.assign(globalThis, { hasPicture: viewTransition !== null });
+    addEventListener('pagereveal', note);
+  });
+  const hasPicture = () => page.evaluate(() => Reflect.get(globalThis, 'hasPicture')).catch(() => undefined);
+  const answers: (() => unknown)[] = [];
+  await page.route(/getProjectInfoData/, (route) => void answers.push(() => route.fallback().catch(() => {})), { times: 2 });
+  await row(page, research, 'Journey').click();
+  await expect.poll(hasPicture).toBe(true);
+  await expect.poll(() => answers.length).toBe(2);
+  for (const answer of answers) answer();
+  await shows(page, 'Journey');
+  await page.locator('.editor-opening').waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
 });
 
