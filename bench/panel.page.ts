@@ -1,65 +1,58 @@
-import { html, render } from 'lit';
-import { choice, dropDown, switchBox } from '#common/widgets/fields/choices.ts';
-import { colorBox } from '#common/widgets/fields/color-box.ts';
-import { numberBox } from '#common/widgets/fields/number-box.ts';
-import { slider } from '#common/widgets/fields/slider.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import type { Benchmark } from './benchmark.ts';
+import { openEditor, untilPainted } from './support/editor.ts';
 
-const fillTypes = { solid: 'Solid', radial: 'Radial', none: 'None' };
-const aligns = { left: 'Left', center: 'Centre', right: 'Right' };
-const write = () => {};
+const kinds = ['QZ_Rectangle2', 'QZ_Text', 'QZ_Button', 'QZ_StickyNote', 'QZ_ImageComp', 'QZ_Triangle'];
+const components = kinds.map((kind, index) => {
+  const place = `x="${index * 150}" y="${index * 10}" w="${100 + index}" h="60"`;
+  return `<component type="${kind}" eid="${kind}" cid="${kind}" ${place}><settings></settings></component>`;
+});
 
-/** 40 controls as a properties panel has them. */
-const controls = (component: number) =>
-  Array.from({ length: 4 }, (_, part) => [
-    ...['X', 'Y', 'W', 'H'].map((label, index) => numberBox(label, { value: component + part + index, write })),
-    slider('Opacity', { value: (component % 100) / 100, write }),
-    dropDown('Type', { value: component % 2 ? 'solid' : 'radial', write }, fillTypes),
-    dropDown('Style', { value: component % 2 ? 'none' : 'radial', write }, fillTypes),
-    colorBox('Fill', { value: `#${(component + 100_000).toString().padStart(6, '0')}`, write }),
-    choice('Align', { value: component % 2 ? 'left' : 'right', write }, aligns),
-    switchBox('Shadow', { value: component % 2 === 0, write }),
-  ]);
+const editor = await openEditor();
+await editor.show(`<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`);
+const shown = editor.page?.childComponents.data ?? [];
+editor.openPanel(shown.slice(0, 1));
+const panel = editor.lastSetting?.element as HTMLElement;
 
-const place = () => document.body.appendChild(Object.assign(document.createElement('div'), { className: 'qz-section-body' }));
-
-const ours = fillPanel();
-const bare = setPlainInputs();
+const side = document.body.appendChild(Object.assign(document.createElement('aside'), { className: 'qz-side' }));
+side.style.cssText = 'position: fixed; top: 0; right: 0; height: 100%';
+const plain = Object.assign(document.createElement('div'), { className: 'plain qz-scroll' });
+document.head.append(
+  Object.assign(document.createElement('style'), {
+    textContent: `.plain > section { display: grid; grid-template-columns: 1fr 1fr; gap: 8px; padding: 8px 16px; border-top: 1px solid #ddd }
+      .plain h3 { grid-column: 1 / -1; margin: 0; font: 600 12px sans-serif }
+      .plain label { display: flex; gap: 6px; align-items: center; height: 28px; padding: 0 8px; border: 1px solid #ccc; border-radius: 5px }
+      .plain input { flex: 1; min-width: 0; border: 0; background: none; font: inherit }
+      .plain svg { width: 16px; height: 16px; fill: none; stroke: currentColor }`,
+  }),
+);
 
 /**
- * Filling and showing a properties panel again, against setting the values of as many plain inputs. The same code gives 2.4 on a machine that is
- * really quiet, and up to 3.7 where others use its memory, even other virtual machines.
+ * Filling the properties panel for components that are each of another kind, until it is painted. The bare side writes a plain panel of 42
+ * fields with texts and icons, which has a few rules of its own and no framework. That is the same kind of work: what slows the machine slows both
+ * alike, and the same code gives 0.63 to 0.69, also while other programs fill the memory's lanes. One that was slowed by a third gave 0.92. Only
+ * setting the values of plain inputs, as the bare side once did, was so little that the same code gave 2.4 to 3.8.
  */
-export default { limit: 2.7, pairs: 200, ours: () => elapsed(ours, 5), bare: () => elapsed(bare, 5) } satisfies Benchmark;
+export default {
+  limit: 0.78,
+  pairs: 60,
+  ours: () => time(panel, (index) => editor.openPanel(shown.slice(index, index + 1))),
+  bare: () =>
+    time(plain, (index) => {
+      plain.innerHTML = Array.from({ length: 7 }, (_, part) => section(index * 7 + part)).join('');
+    }),
+} satisfies Benchmark;
 
-/** Fills the panel for another component, hides it and shows it again. */
-function fillPanel(): () => void {
-  const panel = place();
-  let component = 0;
-  return () => {
-    component += 1;
-    panel.hidden = true;
-    render(controls(component), panel);
-    panel.hidden = false;
-    panel.getBoundingClientRect();
-  };
+async function time(element: HTMLElement, fill: (index: number) => void): Promise<number> {
+  side.replaceChildren(element);
+  await untilPainted(() => {});
+  let sum = 0;
+  for (const index of kinds.keys()) sum += await untilPainted(() => fill(index));
+  return sum;
 }
 
-function setPlainInputs(): () => void {
-  const panel = place();
-  render(
-    Array.from({ length: 40 }, () => html`<input />`),
-    panel,
-  );
-  const inputs = panel.querySelectorAll('input');
-  let component = 0;
-  return () => {
-    component += 1;
-    panel.hidden = true;
-    inputs.forEach((input, index) => {
-      input.value = String(component + index);
-    });
-    panel.hidden = false;
-    panel.getBoundingClientRect();
-  };
+function section(number: number): string {
+  const icon = '<svg viewBox="0 0 24 24"><path d="M6 9l6 6l6 -6" /></svg>';
+  const field = (label: string, index: number) =>
+    `<label><span>${label}</span><input type="number" value="${number + index}" />${icon}</label>`;
+  return `<section><h3>Part ${number} ${icon}</h3>${['X', 'Y', 'Width', 'Height', 'Radius', 'Gap'].map(field).join('')}</section>`;
 }

@@ -34,3 +34,15 @@ export async function until(isSo: () => boolean, failure: string): Promise<void>
     await painted();
   }
 }
+
+/** The milliseconds from a change in a frame until that is painted, without the wait for the frame. */
+export const untilPainted = (change: () => void): Promise<number> =>
+  new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      const start = performance.now();
+      change();
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(performance.now() - start);
+      port2.postMessage(null);
+    });
+  });
