@@ -10,7 +10,7 @@ const leastSource = 20_000;
  * Modules share a file when the same pages start with them and the same pages can come to use them. Where that would be a small
  * file, shared code joins that of a few more pages, so a page runs next to nothing that it has no use for.
  * @param {string[]} pages the paths of their HTML files, and of modules that have a script of their own
- * @param {string} next a module that runs after what pages share: all that only it needs lies in its file
+ * @param {string} next a module that runs after what pages share: all that only it needs lies in its file, and beside that what others may need too
  * @returns {(id: string, graph: import('vite').Rolldown.ChunkingContext) => string | undefined}
  */
 export function startChunks(pages, next) {
@@ -46,7 +46,10 @@ function nameFiles(pages, graph, next) {
       return [id, `start-${Number.parseInt(joined, 3).toString(36)}`];
     }),
   );
-  for (const id of usedBy(next, graph, false)) if (!names.has(id)) names.set(id, 'start-next');
+  const later = [...usedBy(next, graph, false)].filter((id) => !names.has(id));
+  const others = uses.filter(({ ever }) => later.some((id) => id !== next && !ever.has(id)));
+  // Else whoever comes to use one of them elsewhere would load them all.
+  for (const id of later) names.set(id, others.some(({ ever }) => ever.has(id)) ? 'start-next-shared' : 'start-next');
   return names;
 }
 

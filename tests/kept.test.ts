@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
@@ -101,6 +102,21 @@ test.each([
     await expect.poll(() => page.isClosed()).toBe(true);
     return openEditor(app, user, project, 'mindcove-editorview');
   });
+});
+
+test('where no other window is open, the dashboard takes the place of a board, whose last words are kept', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  await (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
+  await (await app.page('signin')).close();
+  await inside(editor, await place(editor, 'QZ_Note2'));
+  await typeInField(editor, 'Last words');
+  await button(editor, 'Back to the dashboard').click();
+  await editor.getByRole('heading', { name: 'Recent projects' }).waitFor();
+  await app.ask(editor, 'showMainWindow');
+  expect(app.pages).toEqual([editor]);
+  const next = await openEditor(app, user, project, 'mindcove-editorview');
+  await expect.poll(() => next.evaluate(() => qz_main.editorController?.page?.formXML())).toContain('Last words');
 });
 
 test('the details of a page and a question to Veka that nobody has saved or sent are in the next window', async () => {

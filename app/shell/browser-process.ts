@@ -125,6 +125,11 @@ const quiet = [
     'OverscrollHistoryNavigation',
     // A page that takes the place of another keeps its frame: making one anew takes as long as all its scripts.
     'RenderDocument',
+    // Where nobody sees them, windows would load the browser's own pages around an address bar, which takes as long as ours.
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+    'WebUIOmniboxFullPopup',
+    'PreloadTopChromeWebUI',
     // Edge could ask for an account before it shows our first window.
     'msForceBrowserSignIn',
     // On Windows requests fail by it now and then.

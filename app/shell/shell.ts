@@ -125,7 +125,11 @@ export class Shell extends EventEmitter {
   private async prepare(settings: ShellSettings, running: RunningBrowser): Promise<Browser> {
     const browser = new Browser(settings, this.server, running);
     browser.on('close-requested', (window: AppWindow, next: string | null) => this.bridge.tell('close-requested', next, window.id));
-    browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
+    browser.on('page-loaded', (window: AppWindow, load) => {
+      // Whoever leaves a project may have the dashboard in its window.
+      if (window.page.startsWith('dashboard.html')) this.mainWindow ??= window;
+      this.emit('page-loaded', window, load);
+    });
     browser.on('foreign-address', openInSystemBrowser);
     const tell = (ended: MainMessages['download-finished']) => this.bridge.tell('download-finished', ended);
     const receive = async () => receiveDownloads(browser.session, settings.downloadsFolder || (await findUserFolder('Downloads')), tell);

@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import { logo } from '#common/logo.ts';
 import { consumeUrlFlag } from '#common/utils/addresses.ts';
 import { followModel } from '#common/utils/ai.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -45,20 +46,25 @@ export class QZ_Main extends withOperations(
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.
     if (!isKnownAsClassic() && (await markWhile(isLeaving))) return;
+    atelionController.followNotices();
+    const listed = dashboardController.fetchDashboardData();
+    const opened = listed.then(() => this.openRoute());
+    // What comes at once is drawn with the window, and not after it.
+    await Promise.race([opened, new Promise((resolve) => setTimeout(resolve, 100))]);
     new DashboardWindow(this, document.body);
     this.followNetwork();
     void this.checkVersion();
     void this.checkAppOpenedFromWire();
     followModel(() => this.redraw(), this.lifetime);
-    atelionController.followNotices();
-    await dashboardController.fetchDashboardData();
+    await listed;
+    // Nobody waits for the rest, which would hold up the picture of the projects.
+    await afterPaint();
     void this.connectNotices();
     void this.loadLabelsAndTemplates();
     void dashboardController.getUserOptions();
     dashboardController.followWork();
-    const { type, spaceid } = this.detectURLPath();
-    if (type === 'ai') await dashboardController.projectController.startWithAI();
-    if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
+    if (this.detectURLPath().type === 'ai') await dashboardController.projectController.startWithAI();
+    await opened;
     const open = (link: MemberLink) => atelionController.openLink(link);
     followLaunchLinks(open, () => this.logoutSession(), this.lifetime);
     offerInvitations(open, this.lifetime);

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { QZ_ProjectLabel } from '#common/records/QZ_ProjectLabel.ts';
-import { counted } from '#common/utils/amounts.ts';
+import { counted, countText } from '#common/utils/amounts.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { LongList } from '#common/widgets/lists/long-list.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -78,7 +78,7 @@ export class LabelViews {
       @contextmenu=${this.optionsOf(label)}
       @keydown=${useKey}
     >
-      ${icon('tag')}<span class="qz-clip">${label.name}</span><span class="qz-count">${label.count.toLocaleString()}</span>
+      ${icon('tag')}<span class="qz-clip">${label.name}</span><span class="qz-count">${countText(label.count)}</span>
     </button>`;
   }
 
@@ -94,7 +94,7 @@ export class LabelViews {
       @dragover=${(event: Event) => draggedItem() instanceof QZ_Project && event.preventDefault()}
       @drop=${drop}
     >
-      ${label.name} <span class="qz-quiet">${label.count.toLocaleString()}</span>
+      ${label.name} <span class="qz-quiet">${countText(label.count)}</span>
     </button>`;
   }
 

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { counted } from '#common/utils/amounts.ts';
+import { counted, countText } from '#common/utils/amounts.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { isDialogOpen } from '#common/widgets/dialog.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
@@ -77,7 +77,7 @@ export class SpaceSide {
     if (!trash) return html`<div class="qz-row" style="visibility: hidden"></div>`;
     const count = trash.projectsCount + trash.spaceDeletedCount;
     return html`<button class="qz-row" aria-current=${trash === atelion.openSpace ? 'page' : nothing} @click=${() => atelion.openAtelionHandler('trash')}>
-      ${icon('trash')}Trash${count > 0 ? html`<span class="qz-count">${count.toLocaleString()}</span>` : nothing}
+      ${icon('trash')}Trash${count > 0 ? html`<span class="qz-count">${countText(count)}</span>` : nothing}
     </button>`;
   }
 

@@ -10,6 +10,13 @@ export const routeOperations = {
     return { type: address.includes('#') && parts.includes('ai') ? 'ai' : 'maindash', spaceid: '' };
   },
 
+  /** Opens the workspace that the address names, where the user has it. */
+  async openRoute(): Promise<void> {
+    const { atelionController: atelion } = this;
+    const { spaceid } = this.detectURLPath();
+    if (atelion.getAtelion(spaceid)) await atelion.openAtelionHandler(spaceid);
+  },
+
   /** The same view opens again when the page is loaded again. */
   showRoute(route: string): void {
     history.replaceState(null, '', route ? `#${route}` : location.pathname);

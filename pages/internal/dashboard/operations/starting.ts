@@ -8,8 +8,6 @@ export const startingOperations = {
     const [{ ProjectLabelController }, { TemplateGallery }] = await Promise.all([
       import('#atelion/labels/ProjectLabelController.ts'),
       import('../TemplateGallery.ts'),
-      // Who presses "New project" types its name at once.
-      dashboard.projectController.creator(),
     ]);
     dashboard.gallery = new TemplateGallery(
       async (template) => (await dashboard.projectController.creator()).openNewProjectScreen(template),
@@ -17,6 +15,8 @@ export const startingOperations = {
     );
     atelion.projectLabels = new ProjectLabelController(atelion);
     await atelion.projectLabels.listLabels();
+    // Who presses "New project" types its name at once.
+    await dashboard.projectController.creator();
   },
 
   async openTour(): Promise<void> {

@@ -47,14 +47,14 @@ export const closingOperations = {
   async openDashboard(): Promise<void> {
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
     if (!(await this.editorController.mayLeave())) return;
-    if (this.WORKSPACE_WINDOW) {
+    // Without an account the sign-in page stands in its place.
+    const isDashboard = ({ page }: { page: string }) => /^(dashboard|files|signin|signup)\.html/.test(page) || isWorkspacePage(page);
+    const dashboard = this.WORKSPACE_WINDOW ? undefined : (await shell.listWindows()).find(isDashboard);
+    // A new window takes three times as long. What a file was unpacked into is held until its window closes.
+    if (!dashboard && !this.FILEMODE) {
       this.letGo();
       return location.replace('dashboard.html');
     }
-    // Without an account the sign-in page stands in its place.
-    const dashboard = (await shell.listWindows()).find(
-      ({ page }) => /^(dashboard|files|signin|signup)\.html/.test(page) || isWorkspacePage(page),
-    );
     if (dashboard) await shell.focusWindow(dashboard.id);
     else await shell.openWindow('dashboard.html');
     await shell.destroyWindow();
