@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -186,17 +187,35 @@ test('what was shared is there when a board opens again, a copy goes its own way
   await expect.poll(() => textIn(editor)).toBe('Drawn Ada Byron, added 0');
   await other.getByRole('button', { name: 'Add' }).press('Escape');
   await isOutside();
-  await editor.keyboard.press('Delete');
 
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   const again = await openEditor(app, user, project);
   await expect.poll(() => textIn(again)).toBe('Drawn Ada Byron, added 0');
+  // The copy stays where it is, and this one lies further off than any window reaches.
+  await again.evaluate(() => Object.assign(qz_main.editorController?.page?.getComponentByCID('a') ?? {}, { x: 2600, y: 1800 }));
+  const inDialog = (name: string) => again.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
+  const download = async (extension: string) => {
+    await inDialog('Download');
+    const file = join(app.profileFolder, 'downloads', `Checkout redesign.${extension}`);
+    await expect.poll(() => existsSync(file)).toBe(true);
+    await inDialog('Close');
+    await again.getByRole('dialog').waitFor({ state: 'detached' });
+    return file;
+  };
+  const colorsIn = async (picture: string | Buffer) => {
+    const pixels = [
+      { left: 200, top: 250, width: 1, height: 1 },
+      { left: 2800, top: 2000, width: 1, height: 1 },
+    ];
+    return Promise.all(pixels.map(async (pixel) => (await sharp(picture).extract(pixel).removeAlpha().raw().toBuffer()).toString('hex')));
+  };
   await again.keyboard.press('Control+e');
-  await again.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
-  const file = join(app.profileFolder, 'downloads', 'Checkout redesign.png');
-  await expect.poll(() => existsSync(file)).toBe(true);
-  const pixel = await sharp(file).extract({ left: 200, top: 250, width: 1, height: 1 }).removeAlpha().raw().toBuffer();
-  expect([...pixel]).toEqual([255, 0, 0]);
+  expect(await colorsIn(await download('png'))).toEqual(['ff0000', 'ff0000']);
+  await again.getByRole('button', { name: 'Export', exact: true }).click();
+  await again.getByRole('menuitem', { name: 'PDF…', exact: true }).click();
+  await inDialog('Export');
+  const printed = execFileSync('pdftoppm', ['-png', '-r', '72', await download('pdf')], { maxBuffer: 2 ** 28 });
+  expect(await colorsIn(printed)).toEqual(['ff0000', 'ff0000']);
 });
 
 /** Somebody who would like to hear what an application knows. */

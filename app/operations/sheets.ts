@@ -27,7 +27,8 @@ export const sheetOperations: Implementation<SheetOperations> = {
   drawSheet: ({ shell }, project, sheet, format) =>
     inTurn(shell, project, async (window): Promise<DrawnSheet> => {
       const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
-      return { ...layout, bytes: await capture(window, layout, format) };
+      const { bytes, isWhole } = await capture(window, layout, format);
+      return { ...layout, bytes, isWhole: layout.isWhole && isWhole };
     }),
 };
 
@@ -66,10 +67,11 @@ async function windowFor(shell: Shell, { id, folder }: SheetProject): Promise<Ap
   return window;
 }
 
-function capture(window: AppWindow, { width, height }: SheetLayout, format: SheetFormat): Promise<Buffer<ArrayBuffer>> {
-  if (format.type === 'png') return window.takePicture({ left: 0, top: 0, width, height }, possibleScale({ width, height }, format.scale));
+function capture(window: AppWindow, { width, height }: SheetLayout, format: SheetFormat): Promise<Pick<DrawnSheet, 'bytes' | 'isWhole'>> {
+  const sheet = { left: 0, top: 0, width, height };
+  if (format.type === 'png') return window.takePicture(sheet, possibleScale({ width, height }, format.scale));
   const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 };
   // The browser rounds the paper; what it cut off would go to a second page.
   const [paperWidth, paperHeight] = [(width + 2) / pixelsPerInch, (height + 2) / pixelsPerInch];
-  return window.printToPdf({ ...margins, paperWidth, paperHeight, pageRanges: '1' });
+  return window.whilePainted(sheet, () => window.printToPdf({ ...margins, paperWidth, paperHeight, pageRanges: '1' }));
 }

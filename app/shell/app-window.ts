@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Bounds, PdfOptions, WindowOptions, WindowState } from '#contract/main/windows.ts';
+import { Frames } from './Frames.ts';
 import { pageOrigin } from './guard.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
 
@@ -14,6 +15,7 @@ export class AppWindow extends EventEmitter {
   isHidden = false;
   /** The file name of the page, with its query. */
   page = '';
+  private readonly frames: Frames;
 
   constructor(
     readonly id: string,
@@ -21,6 +23,7 @@ export class AppWindow extends EventEmitter {
     private readonly browser: ProtocolSession,
   ) {
     super();
+    this.frames = new Frames(session);
   }
 
   /** Runs a script in the page and answers its awaited result. */
@@ -69,10 +72,45 @@ export class AppWindow extends EventEmitter {
     if ((await this.bounds()).state === 'minimized') await this.setBounds({ state: 'normal' });
   }
 
-  async takePicture(part?: Bounds, scale = 1): Promise<Buffer<ArrayBuffer>> {
-    const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale };
-    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png', clip, captureBeyondViewport: !!part });
-    return Buffer.from(data, 'base64');
+  /** `isWhole` is false where a frame has not painted in time. */
+  async takePicture(part?: Bounds, scale = 1): Promise<{ bytes: Buffer<ArrayBuffer>; isWhole: boolean }> {
+    if (!this.frames.areThere) {
+      const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale };
+      return { bytes: await this.capture({ clip, captureBeyondViewport: !!part }), isWhole: true };
+    }
+    if (!part) return this.whilePainted(undefined, () => this.capture({}));
+    // A frame is as sharp as it is large on its page. The browser would enlarge it for no longer than the picture takes.
+    const [left, top, width, height] = [part.left * scale, part.top * scale, part.width * scale, part.height * scale];
+    if (scale !== 1) await this.evaluate(`document.documentElement.style.cssText += 'transform: scale(${scale}); transform-origin: 0 0'`);
+    try {
+      const clip = { x: left, y: top, width, height, scale: 1 };
+      return await this.whilePainted({ left, top, width, height }, () => this.capture({ clip }));
+    } finally {
+      if (scale !== 1) await this.evaluate(`document.documentElement.style.transform = ''`);
+    }
+  }
+
+  /** Frames paint what is in view alone: all of this part is, until `take` has ended. */
+  async whilePainted(
+    part: Bounds | undefined,
+    take: () => Promise<Buffer<ArrayBuffer>>,
+  ): Promise<{ bytes: Buffer<ArrayBuffer>; isWhole: boolean }> {
+    if (!this.frames.areThere) return { bytes: await take(), isWhole: true };
+    const { clientWidth, clientHeight } = (await this.session.send('Page.getLayoutMetrics')).cssLayoutViewport;
+    const { left, top, width, height } = part ?? { left: 0, top: 0, width: clientWidth, height: clientHeight };
+    const view = { width: Math.max(clientWidth, Math.ceil(left + width)), height: Math.max(clientHeight, Math.ceil(top + height)) };
+    const isLarger = view.width > clientWidth || view.height > clientHeight;
+    if (isLarger) await this.session.send('Emulation.setDeviceMetricsOverride', { ...view, deviceScaleFactor: 0, mobile: false });
+    try {
+      const isWhole = await this.frames.whenPainted({ left, top, width, height });
+      return { bytes: await take(), isWhole };
+    } finally {
+      if (isLarger) await this.session.send('Emulation.clearDeviceMetricsOverride');
+    }
+  }
+
+  private async capture(options: ProtocolRecord): Promise<Buffer<ArrayBuffer>> {
+    return Buffer.from((await this.session.send('Page.captureScreenshot', { format: 'png', ...options })).data, 'base64');
   }
 
   async printToPdf(options: PdfOptions = {}): Promise<Buffer<ArrayBuffer>> {

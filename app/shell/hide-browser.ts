@@ -1,10 +1,10 @@
 import source from './hide-browser.page.js?raw';
-import type { BrowserProtocol, ProtocolSession } from './protocol.ts';
+import type { ProtocolSession } from './protocol.ts';
 
 /** Keeps the browser's own keys, menus and windows out of a window, and out of every frame that comes into it. */
-export async function hideBrowser(session: ProtocolSession, protocol: BrowserProtocol): Promise<void> {
+export async function hideBrowser(session: ProtocolSession): Promise<void> {
   // A frame of another site is a target of its own, and may be gone before it has answered.
-  session.on('Target.attachedToTarget', ({ sessionId }) => hideBrowser(protocol.session(sessionId), protocol).catch(() => {}));
+  session.on('Target.attachedToTarget', ({ sessionId }) => hideBrowser(session.session(sessionId)).catch(() => {}));
   await Promise.all([
     session.send('Page.enable'),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }),

@@ -95,6 +95,11 @@ export class ProtocolSession extends EventEmitter {
   send(method: string, params?: ProtocolRecord): Promise<ProtocolRecord> {
     return this.protocol.send(method, params, this.id);
   }
+
+  /** That of another target, such as a frame of this window. */
+  session(id: string): ProtocolSession {
+    return this.protocol.session(id);
+  }
 }
 
 interface PendingCommand {

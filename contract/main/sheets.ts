@@ -57,6 +57,8 @@ export interface SheetLayout {
   readonly width: number;
   readonly height: number;
   readonly hotspots: readonly Hotspot[];
+  /** False where something on it did not show in time, and is missing. */
+  readonly isWhole: boolean;
 }
 
 export interface DrawnSheet extends SheetLayout {

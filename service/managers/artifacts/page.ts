@@ -22,6 +22,10 @@ const tell = () => parent.postMessage('loaded', '*');
 addEventListener('load', () => frame.addEventListener('load', tell));
 </script>`;
 
+/** In a PDF the browser leaves out the colours of a frame, and its ground whatever it is told: that is drawn by an element. */
+export const printedStyles = `<style>:where(html) { print-color-adjust: exact }
+@media print { :where(html, body)::before { content: ''; position: fixed; inset: 0; z-index: -1; background: inherit } }</style>`;
+
 /** A field as wide as its page would stand out of it by its own edges. Whatever the application says of it counts more. */
 const fieldStyle = '<style>:where(input, textarea) { box-sizing: border-box; max-width: 100% }</style>';
 
@@ -30,7 +34,7 @@ export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean
   const named = new URLSearchParams(families.map((family) => ['family', family]));
   const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${named}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${fieldStyle}${fonts}`;
+  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${printedStyles}${fieldStyle}${fonts}`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];

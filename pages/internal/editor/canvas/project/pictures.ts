@@ -32,16 +32,18 @@ export const pictureOperations = {
     arrivals.dispatchEvent(new Event('load'));
   },
 
-  /** Ends when the loaded pages, or these, show all their pictures and frames, or after `patience` milliseconds. */
-  async whenLoaded(patience = 10_000, pages?: readonly QZ_Page[]): Promise<void> {
+  /** Ends when the loaded pages, or these, show all their pictures and frames, or with false after `patience` milliseconds. */
+  async whenLoaded(patience = 10_000, pages?: readonly QZ_Page[]): Promise<boolean> {
     const hasFrames = ({ childComponents }: QZ_Page) => childComponents.data.every((each) => Reflect.get(each, 'embedLoaded') !== false);
     const over = AbortSignal.timeout(patience);
-    while (!over.aborted && !(this.checkImagesLoaded(pages) && (pages ?? this.loadedPages).every(hasFrames))) {
+    while (!(this.checkImagesLoaded(pages) && (pages ?? this.loadedPages).every(hasFrames))) {
+      if (over.aborted) return false;
       await new Promise((resolve) => {
         arrivals.addEventListener('load', resolve, { once: true, signal: over });
         over.addEventListener('abort', resolve);
       });
     }
+    return true;
   },
 
   /** Fills a page with a document of saved components, which may name the part that the picture is to show. @public */

@@ -55,7 +55,7 @@ export class Stage {
     if (sheet.drawing) this.paper.append(document.importNode(readDrawing(sheet.drawing), true));
     parent.append(this.element);
     layers.append(...pages.map(({ element }) => element));
-    await this.whenDrawn();
+    const isWhole = await this.whenDrawn();
     if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
 
@@ -64,7 +64,7 @@ export class Stage {
     Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
     if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
     const { width, height } = this.element.getBoundingClientRect();
-    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)) };
+    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole };
   }
 
   remove(): void {
@@ -85,10 +85,11 @@ export class Stage {
     );
   }
 
-  private async whenDrawn(): Promise<void> {
+  /** False when something has not loaded in time. */
+  private async whenDrawn(): Promise<boolean> {
     await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
     renderWaiting();
-    await this.editor.whenLoaded(patience, this.pages);
+    const isLoaded = await this.editor.whenLoaded(patience, this.pages);
     renderWaiting();
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
@@ -99,8 +100,9 @@ export class Stage {
     this.element.getBoundingClientRect();
     // A picture that cannot be loaded is missing on the page too.
     const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);
-    await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, 10_000))]);
+    const isWhole = await Promise.race([loaded.then(() => isLoaded), new Promise<false>((resolve) => setTimeout(resolve, 10_000, false))]);
     renderWaiting();
+    return isWhole;
   }
 
   /** Captions and labels may stand outside the box of their component. */

@@ -6,6 +6,7 @@ import { drawPDF, drawPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Paper } from './formats/pdf.ts';
+import { tellMissing } from './missing.ts';
 
 export interface JobOptions {
   /** Pixels of a picture for a page unit. */
@@ -58,6 +59,7 @@ export class Job {
     }
     this.signal.throwIfAborted();
     this.report(pages.length);
+    tellMissing(drawn);
     return drawn;
   }
 

@@ -180,6 +180,20 @@ test('a link ends where its section cuts it off', async () => {
   stage.remove();
 });
 
+test('what could not be drawn in time is named before the file is offered', async () => {
+  const { editor, exports, pageOf } = await open([entry('a'), entry('b')]);
+  const drawn = { width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]) };
+  const drawSheet = vi
+    .fn()
+    .mockResolvedValueOnce({ ...drawn, isWhole: true })
+    .mockResolvedValueOnce({ ...drawn, isWhole: false });
+  Object.assign(shell, { drawSheet, prepareSheets: async () => {} });
+  await editor.viewPage(pageOf('a'));
+  exports.openExportDialog('images');
+  await exports.exportPages('images', [pageOf('a'), pageOf('b')], { scale: 1 });
+  await expect.element(screen.getByRole('alertdialog', { name: 'Something is missing' })).toHaveTextContent('Not everything on “b” could');
+});
+
 test('a store build refuses a name without its ending, and asks again', async () => {
   const { exports } = await open([entry('a')]);
   const showSaveDialog = vi.fn().mockResolvedValueOnce('/home/plan').mockResolvedValueOnce('/home/plan.zip');

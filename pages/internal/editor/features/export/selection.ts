@@ -10,6 +10,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
+import { tellMissing } from './missing.ts';
 import { exportKey, serviceResult } from './service-results.ts';
 
 type Callback = (address: string) => void;
@@ -100,7 +101,11 @@ export const selectionOperations = {
     const { page, projectObj } = editor;
     if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
     const items = editor.withContents(given);
-    if (!editor.store?.drawsPages) return pictureFile(await drawPicture(editor, itemsSheet(items, page), scale));
+    if (!editor.store?.drawsPages) {
+      const drawn = await drawPicture(editor, itemsSheet(items, page), scale);
+      tellMissing([{ ...drawn, page }]);
+      return pictureFile(drawn);
+    }
     const library = writeLibrary(items, page);
     const [user, id] = [QZ_UserSession.getUser(), guidGenerator()];
     const answer = await QZ_PackManager.exportComponentAsImage(user, library, id, projectObj, page.eid, `${scale}x`, false, false);

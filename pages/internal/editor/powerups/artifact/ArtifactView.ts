@@ -59,7 +59,7 @@ const longestGreeting = 2000;
 export class ArtifactView {
   readonly element = Object.assign(document.createElement('div'), { className: 'artifact-view' });
   readonly live: LiveState;
-  readonly placeholder = new Placeholder(this.element);
+  readonly placeholder = new Placeholder(this.element, () => this.owner.isPicture);
   private readonly desk: ToolDesk;
   private readonly video = new VideoLayer(this.element, (report) => this.say('video', report));
   private readonly embed: EmbedLayer;
@@ -315,9 +315,10 @@ export class ArtifactView {
     if (said.cmd === 'ready') {
       // It may have loaded itself anew.
       this.hasGreeted = true;
+      this.placeholder.hurry();
       this.desk.forget();
       void this.start();
-    } else if (said.cmd === 'painted') this.placeholder.hide(this.owner.isPicture);
+    } else if (said.cmd === 'painted') this.placeholder.hide();
     else if (said.cmd === 'write') {
       const isByHand = said.isFirst === true || this.isPressed(gesture);
       this.live.write(said.patch, { undoable: said.undoable !== false, isByHand });

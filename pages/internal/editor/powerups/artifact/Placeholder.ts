@@ -3,6 +3,8 @@ import { progressBar } from '#common/widgets/progress.ts';
 
 /** An application that never says that it has painted shows after so long all the same, in milliseconds. */
 const fallback = 12_000;
+/** Whoever takes a picture gives up sooner, and says that something is missing. */
+const pictureFallback = 60_000;
 
 /** Lies over an application until that has drawn itself, and while the AI writes one. */
 export class Placeholder {
@@ -19,6 +21,8 @@ export class Placeholder {
 
   constructor(
     holder: HTMLElement,
+    /** What it covers is shown for a picture alone, which would have what still fades. */
+    private readonly isPicture = () => false,
     private readonly patience = fallback,
   ) {
     this.element.setAttribute('role', 'status');
@@ -31,7 +35,14 @@ export class Placeholder {
     if (isLasting) this.endWaiting();
     this.raise();
     if (!this.writing) this.draw(caption);
-    if (!isLasting) this.timer = window.setTimeout(() => this.hide(), this.patience);
+    if (!isLasting) this.timer = window.setTimeout(() => this.hide(), this.isPicture() ? pictureFallback : this.patience);
+  }
+
+  /** What it covers has begun: it is there soon, or hangs, also where a picture would wait longer for it to come. */
+  hurry(): void {
+    if (this.element.hidden || this.isLasting) return;
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.hide(), this.patience);
   }
 
   private raise(): void {
@@ -44,13 +55,13 @@ export class Placeholder {
     return new Promise((resolve) => (this.element.hidden || this.isLasting ? resolve() : this.waiting.push(resolve)));
   }
 
-  hide(immediate = false): void {
+  hide(immediate = this.isPicture()): void {
     clearTimeout(this.timer);
     this.caption = '';
     if (this.writing) return;
     if (this.element.hidden) return;
     this.element.classList.add('is-leaving');
-    // The application is there: only a picture would show what still fades.
+    // The application is there.
     if (!immediate) this.endWaiting();
     this.timer = window.setTimeout(
       () => {

@@ -8,6 +8,8 @@ import { Placeholder } from '../artifact/Placeholder.ts';
 /** Who has the prototype: the component on the board. */
 export interface PrototypeOwner {
   readonly isReadonly: boolean;
+  /** Shown for a picture alone. */
+  readonly isPicture: boolean;
   /** What its frame shows; empty for nothing. */
   getDisplayURL(): string;
   /** It is one of a design tool, which runs without the user's sign-ins. */
@@ -28,7 +30,7 @@ const mostMessages = 200;
 /** Shows a prototype in a frame of its own. Each address loads in a new one. */
 export class PrototypeView {
   readonly element = Object.assign(document.createElement('div'), { className: 'artifact-view' });
-  readonly placeholder = new Placeholder(this.element, patience);
+  readonly placeholder = new Placeholder(this.element, () => this.owner.isPicture, patience);
   screenIndex = 0;
   screenCount = 0;
   activeScreenId = '';
