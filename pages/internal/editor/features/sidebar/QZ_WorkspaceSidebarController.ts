@@ -61,6 +61,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   private boot(): void {
     const { lifetime } = this.editor;
     this.listing.readCache();
+    this.pressed = pressedBefore();
     this.openHome();
     const copy = document.getElementById('qzWSSidebar');
     this.hasPhoto = !copy || copy.querySelector('.qz-account img') !== null;
@@ -81,9 +82,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   /** The row that has led here is still under the pointer, or has the focus: whoever walks through the boards by keys goes on from it. */
   private takeHand(): void {
     const { lifetime: signal } = this.editor;
-    this.pressed = pressedBefore();
     const { gid = '', id = '', isByKey = false } = this.pressed ?? {};
-    this.renderNow();
     const title =
       isByKey && this.element.querySelector<HTMLElement>(`[data-gid="${CSS.escape(gid)}"][data-id="${CSS.escape(id)}"] .qzWSItemTitle`);
     if (title && !isTextField(focusedElement())) title.focus({ preventScroll: true });
