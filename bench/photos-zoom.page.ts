@@ -21,7 +21,7 @@ await Promise.all(kept.map((picture) => picture.decode()));
 /** Zooming out from a few photos until 300 show, against as many bare `img`, which come at once. The thumbnails are there for both. */
 export default {
   // Was 3 while the bare side also fetched what the browser had forgotten.
-  limit: 6.5,
+  limit: 6,
   async ours() {
     editor.zoomTo(1);
     await editor.show(photoPage(places, different));
