@@ -33,7 +33,9 @@ export async function drawHere(editor: EditorController, sheet: Sheet, scale: nu
       embedFonts: true,
       localFonts: addedFonts(),
     });
-    return { ...layout, bytes: new Uint8Array(await picture.arrayBuffer()) };
+    // A page cannot read what frames of other sites show.
+    const isReadable = [...stage.element.querySelectorAll('iframe')].every(({ contentDocument }) => contentDocument);
+    return { ...layout, isWhole: layout.isWhole && isReadable, bytes: new Uint8Array(await picture.arrayBuffer()) };
   } finally {
     stage.remove();
     wings.remove();

@@ -5,6 +5,7 @@ import type { DrawnSheet } from '#contract/main/sheets.ts';
 export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { readonly page: { readonly pageName: string } })[]): void {
   const names = drawn.flatMap(({ isWhole, page }) => (isWhole ? [] : `“${page.pageName}”`));
   if (names.length === 0) return;
-  const detail = `Not everything on ${names.join(', ')} could be drawn in time. Export it again to have it whole.`;
+  const remedy = qz_main.PUBLIC ? 'in this browser.' : 'in time. Export it again to have it whole.';
+  const detail = `Not everything on ${names.join(', ')} could be drawn ${remedy}`;
   void alert('Something is missing', { detail });
 }
