@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startKeys } from '#common/utils/keys.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { writeAddress } from '../view/address.ts';
@@ -32,12 +34,13 @@ test('the page that was asked for last shows, whichever comes first', async () =
   expect(shown()).toEqual(['on c']);
 });
 
+const many = Array.from(
+  { length: 400 },
+  (_, index) => `<component type="QZ_Rectangle2" eid="r${index}" x="${index}" y="1" w="9" h="9"></component>`,
+);
+const large = `<component type="Page"><settings></settings><children>${many.join('')}</children></component>`;
+
 test('a large page takes the place of the one before as a whole, also when the user went elsewhere while it was drawn', async () => {
-  const many = Array.from(
-    { length: 400 },
-    (_, index) => `<component type="QZ_Rectangle2" eid="r${index}" x="${index}" y="1" w="9" h="9"></component>`,
-  );
-  const large = `<component type="Page"><settings></settings><children>${many.join('')}</children></component>`;
   const { editor, pageOf } = await openTestEditor({ ...stored(), large });
   await editor.viewPage(pageOf('a'));
   const seen = () => [...document.querySelectorAll('.qzWFCompCls')].filter((element) => element.checkVisibility({ opacityProperty: true }));
@@ -52,6 +55,27 @@ test('a large page takes the place of the one before as a whole, also when the u
   expect(seen()).toHaveLength(400);
   watch.disconnect();
   expect([...counts].sort()).toEqual([1, 400]);
+});
+
+test('a key that is pressed while a large page is drawn is for that page', async () => {
+  const { editor, pageOf } = await openTestEditor({ ...stored(), large });
+  editor.start();
+  const lifetime = new AbortController();
+  onTestFinished(() => lifetime.abort());
+  startKeys(lifetime.signal);
+  let draw = () => {};
+  const drawing = new Promise<void>((resolve) => {
+    draw = resolve;
+  });
+  const wait = vi.spyOn(scheduler, 'yield').mockReturnValue(drawing);
+  const coming = editor.viewPage(pageOf('large'));
+  await expect.poll(() => wait.mock.calls.length).toBeGreaterThan(0);
+  await userEvent.keyboard('r');
+  expect(editor.pageloaded).toBe(false);
+  wait.mockRestore();
+  draw();
+  await coming;
+  await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });
 
 test('who works on a project begins where they left it, and who looks at it with its first page', async () => {

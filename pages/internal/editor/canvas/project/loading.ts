@@ -1,3 +1,4 @@
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
@@ -115,7 +116,8 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst);
+      // What is typed meanwhile is for the page that comes.
+      if (page.childComponents.size() > many && !this.RENDER) await holdKeysFor(this.drawAhead(pages, isFirst));
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
