@@ -120,8 +120,13 @@ test('grouping and ungrouping are one step each, and select what they make', asy
   expect([texts(page.groupManager.groups.at(-1)?.components ?? []), editor.selectedItems.length, page.undo.length]).toEqual(['cab', 1, 1]);
   edit.ungroupComponents();
   expect([page.groupManager.groups.length, editor.selectedItems.length, page.undo.length]).toEqual([1, 2, 2]);
+  // So do undoing and redoing them.
   QZ_ChangeManager.execUndo();
-  expect(page.groupManager.groups.length).toBe(2);
+  expect([page.groupManager.groups.length, editor.selectedItems.length]).toEqual([2, 1]);
+  QZ_ChangeManager.execUndo();
+  expect([page.groupManager.groups.length, editor.selectedItems.length]).toEqual([1, 2]);
+  QZ_ChangeManager.execRedo();
+  expect([page.groupManager.groups.length, editor.selectedItems.length]).toEqual([2, 1]);
 });
 
 test.each([

@@ -9,7 +9,9 @@ export const groupingOperations = {
     const { page, selected, editor } = this;
     if (!page || selected.length < 2) return;
     const made: Owner[] = [];
-    QZ_ChangeManager.edit([page.groupManager], (groups) => made.push(groups.join(selected, editor.currentGroupEdit ?? '')));
+    QZ_ChangeManager.edit([page.groupManager], (groups) => made.push(groups.join(selected, editor.currentGroupEdit ?? '')), {
+      reselect: true,
+    });
     editor.selectItems(made);
   },
 
@@ -18,7 +20,7 @@ export const groupingOperations = {
     const groups = this.selected.filter(isGroup);
     const others = this.selected.filter((item) => !isGroup(item));
     const members = groups.flatMap((group) => group.children.toArray());
-    QZ_ChangeManager.edit(groups, ({ GROUPID, manager }) => manager.clearGroup(GROUPID));
+    QZ_ChangeManager.edit(groups, ({ GROUPID, manager }) => manager.clearGroup(GROUPID), { reselect: true });
     this.editor.selectItems([...others, ...members]);
   },
 } satisfies ThisType<EditManager>;

@@ -1,4 +1,4 @@
-import { isPresent, type Owner } from '../PropertyStore.ts';
+import { isGroup, isPresent, type Owner } from '../PropertyStore.ts';
 import { services } from '../services.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
@@ -12,7 +12,8 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
 
   undoChange(): void {
     for (const entry of this.metaObj.toReversed()) entry.undoChange();
-    if (this.reselectMeta) services().editorController?.selectItems?.(this.items);
+    if (this.reselectMeta)
+      services().editorController?.selectItems?.(this.items.flatMap((item) => (isGroup(item) ? item.components : item)));
   }
 
   /** What the entry is about, as far as it is on the page now. */
