@@ -22,14 +22,17 @@ export function beginWithPicture(): void {
   spinner.style.animationDelay = `0s, ${shortWay - performance.now()}ms`;
   document.head.append(style);
   document.documentElement.append(spinner);
-  signal.addEventListener('abort', () => {
-    style.remove();
-    spinner.remove();
-  });
+  signal.addEventListener('abort', () => spinner.remove());
   const follow = ({ viewTransition }: PageRevealEvent) => {
-    if (signal.aborted) return viewTransition?.skipTransition();
-    signal.addEventListener('abort', () => viewTransition?.skipTransition());
-    (viewTransition?.finished ?? Promise.resolve()).then(endPicture, endPicture);
+    const skip = () => viewTransition?.skipTransition();
+    if (signal.aborted) skip();
+    else signal.addEventListener('abort', skip);
+    viewTransition?.ready.catch(() => {});
+    // Taken back earlier, the agreement would end the picture with an error.
+    void (viewTransition?.finished ?? Promise.resolve())
+      .catch(() => {})
+      .then(endPicture)
+      .then(() => style.remove());
   };
   addEventListener('pagereveal', follow, { once: true });
   for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, endPicture, { capture: true, signal });

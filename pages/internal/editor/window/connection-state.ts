@@ -6,6 +6,8 @@ const comfort = 'What you do now is kept, and goes to the others when the connec
 
 /** Says that the window does not hear of the others, or never will; nothing while the failed saving or the banner over the canvas says so. */
 export function connectionState({ failedSaves }: EditorController): unknown {
+  // A blank board goes to the trash as one leaves it.
+  if (qz_main.derezBarController?.isLeaving) return nothing;
   const { refusal, socketDisconnected, banner } = qz_main.rtc ?? {};
   // Whoever has no access has fewer buttons beside it.
   if (refusal) return html`<div class="editor-refusal">${problemSign('lock', refusal)}</div>`;

@@ -7,8 +7,9 @@ import type { Feature } from '../Feature.ts';
 export const notices: Feature = {
   parts: {
     barLeft({ projectObj }) {
-      // Of a project that is gone for good the bar says only that.
-      if (qz_main.rtc?.refusal || (!projectObj?.isdeleted && !projectObj?.readonly)) return nothing;
+      // Of a project that is gone for good the bar says only that, and of one that is being left nothing.
+      if (qz_main.derezBarController?.isLeaving || qz_main.rtc?.refusal || (!projectObj?.isdeleted && !projectObj?.readonly))
+        return nothing;
       const [name, text] = projectObj.isdeleted ? (['trash', 'This project is in the trash'] as const) : (['lock', 'Locked'] as const);
       return html`<span class="qz-tag" role="status">${icon(name)}${text}</span>`;
     },

@@ -118,6 +118,7 @@ export class DerezBarController {
     if (!address) {
       uncover.abort();
       this.isLeaving = false;
+      this.editor.redraw();
       return false;
     }
     this.navigate(address);
