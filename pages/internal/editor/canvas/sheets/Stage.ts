@@ -35,8 +35,8 @@ export class Stage {
   ) {
     this.pages = sheet.layers.map(() => new QZ_Page());
     this.element.dataset.theme = 'light';
-    this.element.classList.toggle('is-board', sheet.isBoard);
-    this.element.classList.toggle('has-dark-board', sheet.isDarkBoard);
+    this.element.classList.toggle('is-board', sheet.isBoard === true);
+    this.element.classList.toggle('has-dark-board', sheet.isDarkBoard === true);
     this.paper.style.background = sheet.background ?? '';
     this.element.appendChild(this.paper).append(this.layers);
   }
