@@ -180,6 +180,12 @@ test('a link ends where its section cuts it off', async () => {
   stage.remove();
 });
 
+test('a selection has neither the names of frames nor the light ink of a dark board', async () => {
+  const { editor } = await open([entry('a')]);
+  const look = (more: object) => new Stage(editor, { layers: [], ...more }).element.className;
+  expect([look({}), look({ isBoard: true, isDarkBoard: true })]).toEqual(['sheet', 'sheet is-board has-dark-board']);
+});
+
 test('what could not be drawn in time is named before the file is offered', async () => {
   const { editor, exports, pageOf } = await open([entry('a'), entry('b')]);
   const drawn = { width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]) };
@@ -192,6 +198,19 @@ test('what could not be drawn in time is named before the file is offered', asyn
   exports.openExportDialog('images');
   await exports.exportPages('images', [pageOf('a'), pageOf('b')], { scale: 1 });
   await expect.element(screen.getByRole('alertdialog', { name: 'Something is missing' })).toHaveTextContent('Not everything on “b” could');
+});
+
+test('nobody reads what is missing from a picture that they did not ask for, or no longer wait for', async () => {
+  const { editor, exports } = await open([entry('a')], { a: pageOf([10, 10]) });
+  const drawSheet = vi.fn().mockResolvedValue({ width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]), isWhole: false });
+  Object.assign(shell, { drawSheet, prepareSheets: async () => {} });
+  const [box] = editor.page?.childComponents.data ?? [];
+  if (!box) throw new Error('The page is empty');
+  await exports.drawItems([box]);
+  await exports.drawItems([box], 1, AbortSignal.abort());
+  expect(document.querySelector('dialog')).toBeNull();
+  void exports.drawItems([box], 1, new AbortController().signal);
+  await screen.getByRole('alertdialog', { name: 'Something is missing' }).getByRole('button').click();
 });
 
 test('a store build refuses a name without its ending, and asks again', async () => {

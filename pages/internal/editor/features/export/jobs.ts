@@ -69,7 +69,8 @@ export const jobOperations = {
     await this.run(async (signal) => {
       const report = (done: number) => {
         const text = done < pages.length ? `Exporting page ${done + 1} of ${pages.length}` : 'Writing the file';
-        this.show({ name: 'load', text, share: done / pages.length });
+        // Until a page is done the bar moves by itself: an application on it may take its time.
+        this.show({ name: 'load', text, ...(done > 0 && { share: done / pages.length }) });
       };
       const source = await format.write(new Job(this.editor, this.title, pages, options, signal, report));
       signal.throwIfAborted();

@@ -54,8 +54,8 @@ export const selectionOperations = {
     }
     if (!this.dialog) void this.open('Export Selected', { name: 'selected' });
     await this.run(async (signal) => {
-      if (!callback) return { source: await this.drawSelection(scale), extension: 'png' };
-      const address = await this.selectionAddress(scale);
+      if (!callback) return { source: await this.drawSelection(scale, signal), extension: 'png' };
+      const address = await this.selectionAddress(scale, signal);
       if (!signal.aborted) callback(address);
       return undefined;
     });
@@ -75,8 +75,8 @@ export const selectionOperations = {
   },
 
   /** The service keeps the picture for this user alone; that of a local project stays in this window. */
-  async selectionAddress(scale: number): Promise<string> {
-    const picture = await this.drawSelection(scale);
+  async selectionAddress(scale: number, dialog?: AbortSignal): Promise<string> {
+    const picture = await this.drawSelection(scale, dialog);
     if (typeof picture === 'string') return picture;
     const { store } = this.editor;
     if (qz_main.PUBLIC || !store?.keepExport) return URL.createObjectURL(picture);
@@ -92,18 +92,19 @@ export const selectionOperations = {
   },
 
   /** A service that draws by itself answers with an address. */
-  drawSelection(scale: number): Promise<Blob | string> {
-    return this.drawItems(this.editor.selectedItems, scale);
+  drawSelection(scale: number, dialog?: AbortSignal): Promise<Blob | string> {
+    return this.drawItems(this.editor.selectedItems, scale, dialog);
   },
 
-  async drawItems(given: readonly Owner[], scale = 1): Promise<Blob | string> {
+  /** Who waits for it in a dialog, which has not closed meanwhile, reads what is missing. */
+  async drawItems(given: readonly Owner[], scale = 1, dialog?: AbortSignal): Promise<Blob | string> {
     const { editor } = this;
     const { page, projectObj } = editor;
     if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
     const items = editor.withContents(given);
     if (!editor.store?.drawsPages) {
       const drawn = await drawPicture(editor, itemsSheet(items, page), scale);
-      tellMissing([{ ...drawn, page }]);
+      if (dialog && !dialog.aborted) tellMissing([{ ...drawn, page }]);
       return pictureFile(drawn);
     }
     const library = writeLibrary(items, page);
