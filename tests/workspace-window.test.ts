@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -93,6 +94,48 @@ test('who walks through the boards by keys goes on from the opened one, and what
   await shows(page, 'Themes');
   await page.keyboard.press('n');
   await page.locator('.is-drawing').waitFor();
+});
+
+test('who presses another row while a board is on its way gets there, and a press on the canvas does nothing to the board that is left', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  await page.keyboard.press('n');
+  await page.locator('.is-drawing').waitFor();
+  await page.mouse.click(700, 300);
+  await page.keyboard.press('Escape');
+  const content = () => page.evaluate(() => qz_main.editorController?.page?.formXML());
+  const [before, place] = [await content(), await boxOf(page.locator('.qzWFCompCls'))];
+  const press = async (title: string) => {
+    const { x, y } = await boxOf(row(page, research, title));
+    return () => page.mouse.click(x + 20, y + 8);
+  };
+  const held: Route[] = [];
+  const hold = (route: Route) => void held.push(route);
+
+  // The page before is still there.
+  const pressSchedule = await press('Schedule');
+  await page.route('**/mindcove-editorview.html?*', hold, { times: 1 });
+  await row(page, research, 'Journey').click();
+  await page.mouse.move(place.x + 20, place.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(place.x + 60, place.y + 60, { steps: 3 });
+  await expect.poll(() => held.length).toBe(1);
+  await page.mouse.move(place.x + 90, place.y + 90, { steps: 3 });
+  await page.mouse.up();
+  await pressSchedule();
+  await held.pop()?.fallback();
+  await shows(page, 'Schedule');
+
+  // The next one is there, and waits for its board.
+  const pressThemes = await press('Themes');
+  await page.route(/getProjectInfoData|checkSecureKeyHash/, hold);
+  await row(page, research, 'Journey').click();
+  await page.waitForURL(/project=Journey/, { waitUntil: 'commit' });
+  await page.locator('#qzWSSidebar').waitFor({ state: 'attached' });
+  await page.unroute(/getProjectInfoData|checkSecureKeyHash/);
+  await pressThemes();
+  await shows(page, 'Themes');
+  expect(await content()).toBe(before);
 });
 
 test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {

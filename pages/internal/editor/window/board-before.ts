@@ -9,6 +9,8 @@ const ended = new AbortController();
 /** The next page of this window may begin with a picture of this one. Call it right before going there. */
 export function leavePicture(): void {
   document.head.append(styleOf(agreed));
+  // The browser hears of it with the styles, and on a busy machine the next page may be there before the next frame.
+  void getComputedStyle(document.documentElement).opacity;
 }
 
 /**

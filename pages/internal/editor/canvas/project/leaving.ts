@@ -34,7 +34,9 @@ export const leavingOperations = {
     this.endWriting();
     await storeUnfinished();
     await qz_main.docsController?.document.flush();
-    await Promise.all(['', ...this.changedPages.map(({ eid }) => eid)].map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
+    // Nobody has changed what is still on its way here.
+    const documents = this.projectObj ? ['', ...this.changedPages.map(({ eid }) => eid)] : [];
+    await Promise.all(documents.map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
   },
 
   /** Ends what the user is writing, and saves the project where that lacks something. */

@@ -49,6 +49,8 @@ export class SidebarState {
   opening = '';
   /** It looks as it did under the pointer until that is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
+  /** Pressed while the window was on its way to another board already. */
+  instead: RowPlace | null = null;
   /** The recent boards in their new order, while somebody has their hand on the list. */
   laterRecents: SlimProject[] | null = null;
   /** The automation that shows over the board, an empty text for all of them, or null for none. */

@@ -10,9 +10,10 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
-import { newsBefore, paintHandoff, pressedBefore } from './handoff.ts';
+import { insteadOfThis, newsBefore, paintHandoff, pressedBefore, rowBeneath } from './handoff.ts';
 import { beginsAside, isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
+import type { RowPlace } from './SidebarState.ts';
 
 const bar = new Lazy('derezBarController', async () => (await import('./bar/DerezBarController.ts')).DerezBarController);
 const controller = new Lazy(
@@ -27,6 +28,8 @@ const onLiveMeeting = async (data: LiveNotice) => {
   if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
 };
 
+const openInstead = controller.run((sidebar, row: RowPlace) => sidebar.openInstead(row));
+
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {
   controller,
@@ -34,7 +37,14 @@ export const sidebar: Feature = {
     if (!QZ_WorkspaceSidebar.isEnabled()) return;
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
+    const press = (event: PointerEvent) => {
+      const row = rowBeneath(event);
+      if (row) openInstead(row);
+    };
+    addEventListener('pointerdown', press, { capture: true, signal: lifetime });
     if (!paintHandoff()) return controller.load();
+    const instead = insteadOfThis();
+    if (instead) openInstead(instead);
     // The next key is for the row that was opened by one.
     if (pressedBefore()?.isByKey) void holdKeysFor(afterPaint().then(() => controller.load()));
     // The copy takes no clicks, so it does not wait long for a slow board.

@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { placeNews } from './news/place-news.ts';
-import type { PressedRow } from './SidebarState.ts';
+import type { PressedRow, RowPlace } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -11,6 +11,8 @@ interface Handoff {
   html: string;
   scroll: number;
   pressed: PressedRow | null;
+  /** Pressed when this way had begun: the next page goes on there. */
+  instead: RowPlace | null;
   /** The card with the news, while that is open. */
   news: string;
 }
@@ -18,11 +20,11 @@ interface Handoff {
 let taken: Handoff | undefined;
 let news: HTMLElement | null = null;
 
-export function writeHandoff(id: string, from: string | null, pressed: PressedRow | null = null): void {
+export function writeHandoff(id: string, from: string | null, { pressed = null, instead = null }: Partial<Handoff> = {}): void {
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, pressed, news };
+  const handoff: Handoff = { id, from, html, scroll, pressed, instead, news };
   writeStored(key, handoff, 'sessionStorage');
 }
 
@@ -48,6 +50,23 @@ export const cameFrom = (): string | null => (taken && taken.from !== taken.id ?
 
 /** The row that has led here. */
 export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;
+
+/** The row that was pressed too late for the page before. */
+export const insteadOfThis = (): RowPlace | null => taken?.instead ?? null;
+
+/** The row under a press that it cannot take itself: the sidebar is a copy, or the loader lies over the window. */
+export function rowBeneath({ target, button, clientX, clientY }: PointerEvent): RowPlace | null {
+  const list = document.querySelector('#qzWSSidebar .qzWSBody');
+  const isCovered = document.querySelector('#qzWSSidebar[inert], #qzMainEditorLoader') !== null;
+  const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover]') !== null;
+  const isIn = (element: Element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return clientX >= left && clientX < right && clientY >= top && clientY < bottom;
+  };
+  if (!list || !isCovered || isElsewhere || button !== 0 || !isIn(list)) return null;
+  const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
+  return id ? { gid, id } : null;
+}
 
 /** Stands where the card with the news has stood, until that is there again. */
 export function newsBefore(): HTMLElement | null {

@@ -11,6 +11,7 @@ import { lastPageOf } from '#editor/canvas/project/last-page.ts';
 import { broughtKinds } from '#editor/components/base/kinds.ts';
 import { askForNext, giveNext, isAskedFor, kindsToCome, whenAnswered } from '#editor/store/next-project.ts';
 import { leavePicture } from '#editor/window/board-before.ts';
+import { cancelPresses } from '#stage/run-gesture.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
@@ -108,6 +109,7 @@ export class DerezBarController {
   async leaveFor(findAddress: () => Promise<string>, failure = notOpened): Promise<boolean> {
     if (this.isLeaving) return false;
     this.isLeaving = true;
+    cancelPresses();
     const uncover = new AbortController();
     const cover = () => this.cover(uncover.signal);
     // For the loader the browser goes through the whole window: where nothing holds the user here, it is sent to the next page first.
@@ -215,8 +217,9 @@ export class DerezBarController {
 
   private handOver(id: string): void {
     const { projectObj, loadingProblem } = this.editor;
+    const from = projectObj?.id ?? cameFrom();
     qz_main.sidebarController?.showAsOpen(id);
-    writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null, qz_main.sidebarController?.pressed);
+    writeHandoff(id, qz_main.FILEMODE || loadingProblem ? null : from, qz_main.sidebarController);
   }
 
   /** This window keeps what it is. While the service is heard, the key that was kept for loading this page again serves the next. */
@@ -232,6 +235,8 @@ export class DerezBarController {
     loader.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }));
     document.body.append(loader);
     loader.showModal();
+    // What has begun right before would change a board that is as good as gone.
+    cancelPresses();
     lifetime.addEventListener('abort', () => {
       loader.close();
       loader.remove();

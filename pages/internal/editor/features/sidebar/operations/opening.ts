@@ -9,6 +9,7 @@ import { tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
+import type { RowPlace } from '../SidebarState.ts';
 
 /** So long a click waits for a second one, which renames. */
 const doubleClickTime = 300;
@@ -51,17 +52,32 @@ export const openingOperations = {
     await this.leaveWith(() => this.bar.openProject(project, shift));
   },
 
+  /** Somebody has changed their mind while a board is on its way. Where this page is as good as gone, the next one goes on there. */
+  openInstead({ gid, id }: RowPlace): void {
+    const project = this.state.items[gid]?.find((each) => each.id === id);
+    const isOnWay = this.bar.isLeaving;
+    // Whoever goes home or makes a board is not held up.
+    if (!project || (isOnWay ? !this.opening : id === this.openId)) return;
+    this.pressed = { gid, id, isByKey: false };
+    if (!isOnWay) return void this.openRow(project);
+    this.instead = { gid, id: project.id };
+    this.opening = project.id;
+    this.redraw();
+  },
+
   /** When the page stays, the open board is the chosen row again. */
   async leaveWith(go: () => Promise<unknown>): Promise<void> {
     if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
+    if (!this.bar.isLeaving) this.instead = null;
     this.markOpening('');
   },
 
   /** As the next page is to find the sidebar. */
   showAsOpen(id: string): void {
-    this.opening = id;
+    if (this.instead?.id === id) this.instead = null;
+    this.opening = this.instead?.id ?? id;
     this.search = '';
-    if (this.pressed?.id !== id) this.pressed = null;
+    if (this.pressed?.id !== this.opening) this.pressed = null;
     this.state.scroll = this.list.scrollTop;
     this.listing.writeCache();
     this.renderNow();
