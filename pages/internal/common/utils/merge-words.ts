@@ -177,10 +177,6 @@ function inOrder(before: string, own: string, other: string): string {
   return endsInWord.test(first) && startsWithWord.test(second) ? `${first} ${second}` : first + second;
 }
 
-const wholeWord = /^[\p{L}\p{N}]+$/u;
-/** Whether a place lies between two letters. */
-const isInWord = (text: string, place: number) => place > 0 && /^[\p{L}\p{N}]{2}$/u.test(text.slice(place - 1, place + 1));
-
 /** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
 function hunksBetween(base: string, changed: string): Hunk[] {
   const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
@@ -203,7 +199,10 @@ function hunksBetween(base: string, changed: string): Hunk[] {
     for (const letter of after) {
       if (isCaret.test(letter)) change(place + same, letter, place + same);
       else if (same === most) rest += letter;
-      else if (same++ === 0) close();
+      else {
+        if (same === 0) close();
+        same += letter.length;
+      }
     }
     if (rest || before.length > most) change(place + before.length, rest, place + most);
   };
@@ -221,7 +220,7 @@ function hunksBetween(base: string, changed: string): Hunk[] {
     [from, to] = [end, last];
   }
   close();
-  return hunks.map(trimmed).flatMap(around);
+  return hunks.flatMap(aroundWords).map(trimmed);
 
   function trimmed(whole: Splice): Hunk {
     const gone = base.slice(whole.start, whole.end);
@@ -233,17 +232,21 @@ function hunksBetween(base: string, changed: string): Hunk[] {
     return { start: whole.start + before, end: whole.end - after, words, whole };
   }
 
-  /** A word that somebody writes right before another one is still the same when new ones come around it. */
-  function around(hunk: Hunk): Hunk[] {
-    const { start, end, words } = hunk;
-    const word = base.slice(start, end);
-    const place = wholeWord.test(word) ? words.indexOf(word) : -1;
-    if (place < 0 || isInWord(words, place) || isInWord(words, place + word.length)) return [hunk];
-    const added = [
-      { start, end: start, words: words.slice(0, place) },
-      { start: end, end, words: words.slice(place + word.length) },
-    ];
-    return added.flatMap((each) => (each.words ? { ...each, whole: each } : []));
+  /** A word came with the signs beside it, such as a full stop. It may still be the same where new words have come between them. */
+  function aroundWords(whole: Splice): Splice[] {
+    const gone = base.slice(whole.start, whole.end);
+    if (/[<&]/.test(gone + whole.words)) return [whole];
+    const [old = [], now = []] = [gone, whole.words].map((text) => text.split(/([\p{L}\p{N}]+)/u));
+    // What lies between two words says nothing about them.
+    const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((part, index) => (index % 2 === 1 ? part : Symbol())));
+    let [place, passed] = [whole.start, 0];
+    const placeOf = (part: number) => {
+      while (passed < part) place += old[passed++]?.length ?? 0;
+      return place;
+    };
+    return differences(oldWords, newWords)
+      .map(({ start, end, from, to }) => ({ start: placeOf(start), end: placeOf(end), words: now.slice(from, to).join('') }))
+      .filter(({ start, end, words }) => words !== base.slice(start, end));
   }
 }
 
