@@ -75,9 +75,11 @@ function keep(event: KeyboardEvent): boolean {
   return true;
 }
 
+const giveKeys = () => pressAnew(kept.splice(0));
+
 /** One after the other, as each may open what the next is for. No other key comes between, as nothing here waits for long. */
-async function giveKeys(): Promise<void> {
-  for (const key of kept.splice(0)) {
+export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
+  for (const key of keys) {
     doAllThatIsDue();
     await Promise.resolve();
     press(key);

@@ -269,9 +269,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Something else is selected: whoever works inside the component leaves it. */
   closeEditor?(): void;
   /** The page is about to be fetched anew: what the user is writing in there, for the component that will take the place of this one. */
-  handOver?(): object;
-  /** Opens its editor where that of the other component was; `typed` came while there was none. */
-  continueWriting?(handedOver: object, typed: string): void;
+  handOver?(): object | undefined;
+  /** Opens its editor where that of the other component was. */
+  continueWriting?(handedOver: object): void;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */

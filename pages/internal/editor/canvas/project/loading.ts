@@ -254,12 +254,11 @@ export const loadingOperations = {
     page.redo.push(...redo);
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
-    const typed = endKeeping?.() ?? '';
     const again = this.getComponentByCId(entered);
-    if (inside) again?.continueWriting?.(inside, typed);
+    if (inside) again?.continueWriting?.(inside);
     else again?.openEditor?.(this);
     if (writing) this.goOnWriting(writing);
-    if (typed && this.textEditor) document.execCommand('insertText', false, typed);
+    if (endKeeping) await endKeeping(this.textEditor !== null || this.inside !== null);
   },
 
   /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */

@@ -1,17 +1,18 @@
-/** Whoever types goes on while there is no field for it. Answers what was typed until then. */
-export function keepKeys(): () => string {
+import { pressAnew } from '#common/utils/keys.ts';
+
+/** Whoever types goes on while there is no field for it. With `isWriting` there is one again, which gets what was typed until then. */
+export function keepKeys(): (isWriting: boolean) => Promise<void> {
   const end = new AbortController();
-  let typed = '';
+  const typed: KeyboardEvent[] = [];
   const keep = (event: KeyboardEvent) => {
-    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typed += event.key;
-    else if (event.key === 'Enter') typed += '\n';
-    else if (event.key === 'Backspace') typed = typed.slice(0, -1);
+    if (/^(.|Enter|Backspace|Tab)$/u.test(event.key) && !event.ctrlKey && !event.metaKey) typed.push(event);
     event.preventDefault();
     event.stopImmediatePropagation();
   };
   addEventListener('keydown', keep, { capture: true, signal: end.signal });
-  return () => {
+  return async (isWriting) => {
     end.abort();
-    return typed;
+    // Without a field they would be taken for commands.
+    if (isWriting) await pressAnew(typed);
   };
 }

@@ -10,6 +10,13 @@ import { openPage } from '#editor/model/services.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
+import type { LeftField, Writing } from './Writing.ts';
+
+/** What the user was writing in one of the `writings`. */
+interface LeftText {
+  readonly place: number;
+  readonly field: LeftField;
+}
 
 /** A kind that the user can go into: it draws its content in an element of its own, and is used there. */
 export abstract class Enterable extends QZ_Component {
@@ -44,6 +51,8 @@ export abstract class Enterable extends QZ_Component {
   /** Holds the content, and has the keys while the user is inside. */
   readonly ground: HTMLElement = makeGround(this);
   readonly presence: Presence = new Presence(this);
+  /** Its texts that are written where they stand. Each adds itself. */
+  readonly writings: Writing[] = [];
   /** Something has changed that is no stored property. */
   private isStale = false;
   private loadedFamily = '';
@@ -158,6 +167,20 @@ export abstract class Enterable extends QZ_Component {
 
   override closeEditor(): void {
     this.presence.leave();
+  }
+
+  override handOver(): object | undefined {
+    for (const [place, writing] of this.writings.entries()) {
+      const field = writing.handOver();
+      if (field) return { place, field } satisfies LeftText;
+    }
+    return undefined;
+  }
+
+  override continueWriting(handedOver: object): void {
+    const { place, field } = handedOver as LeftText;
+    this.presence.enter();
+    this.writings[place]?.take(field);
   }
 
   override startFocusMode(): void {

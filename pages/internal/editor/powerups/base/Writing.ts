@@ -27,19 +27,55 @@ export interface Written {
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
+/** A field that another one will take the place of, as its user has left it. */
+export interface LeftField {
+  readonly name: string;
+  readonly first: string;
+  readonly value: string;
+  readonly selection: readonly [start: number, end: number];
+}
+
+interface Owner {
+  readonly writings: Writing[];
+  readonly isReadonly: boolean;
+  redraw(): void;
+  redrawNow(): void;
+}
+
 /** The texts of a power-up that are written where they stand, one at a time. Each place has a name. */
 export class Writing {
   /** Of the text that is written now. */
   name = '';
   private goesOn = false;
+  private open: Field | undefined;
+  private left: LeftField | undefined;
 
-  constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void; redrawNow(): void }) {}
+  constructor(private readonly owner: Owner) {
+    owner.writings.push(this);
+  }
 
   /** The words are all chosen; who `goesOn` has the caret behind them. */
   start(name: string, goesOn = false): void {
     this.name = name;
     this.goesOn = goesOn;
     this.owner.redraw();
+  }
+
+  /** The page is about to be fetched anew: the open field stores nothing any more. */
+  handOver(): LeftField | undefined {
+    const { name, open } = this;
+    if (!name || !open?.isConnected) return undefined;
+    const { value, selectionStart, selectionEnd } = open;
+    handedOver.add(open);
+    return { name, first: firstTexts.get(open) ?? '', value, selection: [selectionStart ?? 0, selectionEnd ?? 0] };
+  }
+
+  /** Goes on where the user wrote in another field. */
+  take(left: LeftField): void {
+    this.left = left;
+    this.start(left.name);
+    this.owner.redrawNow();
+    this.left = undefined;
   }
 
   /** The field, while the text of this name is written. */
@@ -49,6 +85,10 @@ export class Writing {
       draw: () => this.owner.redrawNow(),
       end: () => this.name === name && this.start(''),
       goesOn: this.goesOn,
+      left: this.left,
+      opened: (field) => {
+        this.open = field;
+      },
     });
   }
 
@@ -68,29 +108,35 @@ export class Writing {
 const firstTexts = new WeakMap<Element, string>();
 /** What each field writes in, as it was last drawn. */
 const latest = new WeakMap<Element, Written>();
+const handedOver = new WeakSet<Element>();
 
 interface Following {
   readonly draw: () => void;
   readonly end: () => void;
   readonly goesOn: boolean;
+  readonly left: LeftField | undefined;
+  readonly opened: (field: Field) => void;
 }
 
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
-function fieldFor(written: Written, { draw, end, goesOn }: Following): TemplateResult {
+function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Following): TemplateResult {
   const { label, text, whenEmpty = '', mayBeEmpty = false, repeats = false, wraps = false, longest = nothing } = written;
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
     latest.set(field, written);
     if (firstTexts.has(field)) return;
-    firstTexts.set(field, text);
-    field.value = text;
+    firstTexts.set(field, left?.first ?? text);
+    field.value = left?.value ?? text;
+    opened(field);
     queueMicrotask(() => {
-      if (goesOn) field.setSelectionRange(text.length, text.length);
+      if (left) field.setSelectionRange(...left.selection);
+      else if (goesOn) field.setSelectionRange(text.length, text.length);
       else field.select();
       field.focus({ preventScroll: true });
     });
   };
   const commit = (field: Field) => {
+    if (handedOver.has(field)) return;
     const [first, words] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
     field.value = first;
     if (!(words || mayBeEmpty) || words === first) return;

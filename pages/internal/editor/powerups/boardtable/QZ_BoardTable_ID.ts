@@ -5,6 +5,7 @@ import './values.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
   type CellStyle,
@@ -27,6 +28,7 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
+import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { picturesInStore } from '../base/pictures.ts';
@@ -66,6 +68,12 @@ interface Writing {
   readonly caret: number | undefined;
   /** The note has only just come: with its text it is one step. */
   readonly isAdded: boolean;
+}
+
+/** Where somebody was writing before the page was fetched anew. */
+interface Left extends LeftCell {
+  readonly selected: Selected;
+  readonly noteId: string | undefined;
 }
 
 /** A table whose fields have types. */
@@ -201,6 +209,19 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   override pressKey(event: KeyboardEvent): void {
     if (!this.field) pressKey(this, event);
+  }
+
+  override handOver(): Left | undefined {
+    const { field, selected } = this;
+    return field && selected && { selected, noteId: field.noteId, ...leftCell(field.element) };
+  }
+
+  override continueWriting({ selected, noteId, ...left }: Left): void {
+    this.presence.enter();
+    this.select(selected);
+    this.write({ noteId });
+    if (this.field) goOnAt(this.field.element, left);
+    else keepLostWords('Somebody else has deleted this cell.', left.text);
   }
 
   select(selected: Selected | undefined): void {

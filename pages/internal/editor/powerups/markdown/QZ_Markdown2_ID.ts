@@ -88,9 +88,9 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     return { ...super.handOver(), wysiwygMode: this.wysiwygMode };
   }
 
-  override continueWriting(handedOver: ReturnType<this['handOver']>, typed: string): void {
+  override continueWriting(handedOver: ReturnType<this['handOver']>): void {
     this.wysiwygMode = handedOver.wysiwygMode;
-    super.continueWriting(handedOver, typed);
+    super.continueWriting(handedOver);
   }
 
   /** Shows the other of its two views, and goes on with the writing there. */

@@ -20,8 +20,8 @@ export class CellField {
   /** What was written when it was last stored. */
   private stored: string;
   /** The lasting names of its row and column. */
-  private readonly row: string;
-  private readonly col: string;
+  readonly row: string;
+  readonly col: string;
   private lines: ReturnType<typeof lineNames>;
 
   constructor(

@@ -10,7 +10,7 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
+import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
   type Axis,
   type CellFormatting,
@@ -30,6 +30,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';
+import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
@@ -56,6 +57,12 @@ const spreadsheet = {
 
 /** It shows for two seconds, and fades. */
 const feedbackTime = 2300;
+
+/** Where somebody was writing before the page was fetched anew, by the lasting names of its row and column. */
+interface Left extends LeftCell {
+  readonly row: string;
+  readonly col: string;
+}
 
 /** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
 export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof changes>, spreadsheet, powerUpFont(13)) {
@@ -148,6 +155,24 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   override pressKey(event: KeyboardEvent): void {
     if (!this.field) pressKey(this, event);
+  }
+
+  override handOver(): Left | undefined {
+    const { field } = this;
+    return field && { row: field.row, col: field.col, ...leftCell(field.element) };
+  }
+
+  override continueWriting({ row, col, ...left }: Left): void {
+    const { rows, cols } = this.document ? lineNames(this.document) : { rows: [], cols: [] };
+    const cell = { row: rows.indexOf(row), col: cols.indexOf(col) };
+    if (cell.row < 0 || cell.col < 0) {
+      keepLostWords('Somebody else has deleted this cell.', left.text);
+      return;
+    }
+    this.presence.enter();
+    this.selection.selectCell(cell);
+    this.enterEditMode();
+    if (this.field) goOnAt(this.field.element, left);
   }
 
   selectionChanged(): void {

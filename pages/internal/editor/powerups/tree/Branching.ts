@@ -104,6 +104,16 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     this.selectNode('');
   }
 
+  override handOver(): { readonly selectedId: string } | undefined {
+    const left = super.handOver();
+    return left && { ...left, selectedId: this.selectedId };
+  }
+
+  override continueWriting(left: { readonly selectedId: string }): void {
+    this.selectNode(left.selectedId);
+    super.continueWriting(left);
+  }
+
   override escape(): boolean {
     const wasSelected = this.selectedId !== '';
     this.selectNode('');

@@ -136,10 +136,10 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     return { typed: this.typed, writing: this.shared?.handOver() ?? this.takenOver };
   }
 
-  override continueWriting({ typed, writing }: HandedOver, later: string): void {
+  override continueWriting({ typed, writing }: HandedOver): void {
     this.takenOver = writing;
     this.presence.enter();
-    this.typed = typed + later;
+    this.typed = typed;
   }
 
   override stopInteract(): void {
