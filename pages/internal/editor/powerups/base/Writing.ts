@@ -3,6 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { focusedElement } from '#common/utils/focus.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { takeList } from '#common/utils/pasted-items.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 
 export interface Written {
@@ -76,6 +77,9 @@ export class Writing {
     this.start(left.name);
     this.owner.redrawNow();
     this.left = undefined;
+    if (this.open) return;
+    this.start('');
+    keepLostWords('Somebody else has deleted what you were writing in.', left.value === left.first ? '' : left.value);
   }
 
   /** The field, while the text of this name is written. */

@@ -1,7 +1,8 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
-import { openPowerUp } from '#editor/testing/open-power-up.ts';
+import { page as shown, userEvent } from 'vitest/browser';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
 import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
 import type { PowerUp } from './PowerUp.ts';
@@ -42,4 +43,18 @@ test.each<[string, string, Start]>([
   const renewed = page.getComponentByCID('k') as unknown as PowerUp;
   expect(renewed).not.toBe(powerUp);
   await expect.poll(() => JSON.stringify(renewed.document)).toContain('"Plan weeks"');
+});
+
+test('whoever writes in something that is gone from the page that was fetched is told so, and keeps their words', async () => {
+  const board = (id: string) =>
+    storedPowerUp('QZ_Kanban_ID', 'kanbanData', encodeDocument({ columns: [{ id, title: id, cards: [] }], settings: {} }));
+  const { editor, powerUp } = await openPowerUp<PowerUp>(board('mine'));
+  const { page } = editor;
+  if (!page) throw new Error('No page is open');
+  begin(powerUp);
+  await expect.poll(() => document.activeElement?.matches('input')).toBe(true);
+  await userEvent.keyboard('Buy milk');
+  const data = page.formXML().replace(/(?<=name="kanbanData"[^>]*>)[^<]*/, () => /(?<=String">)[^<]*/.exec(board('theirs'))?.[0] ?? '');
+  await editor.renewPage(page, { eid: page.eid, name: '', data });
+  await expect.element(shown.getByText('Somebody else has deleted what you were writing in')).toBeVisible();
 });
