@@ -1,6 +1,7 @@
 import { QZ_DerezManager } from '../managers.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { display_ActionIndicator } from './notices.ts';
+import { readStored, removeStored, writeStored } from './storage.ts';
 
 declare global {
   interface QZ_Main {
@@ -41,8 +42,11 @@ export function applyAIPromptMaxLen(lifetime: AbortSignal): void {
   document.getElementById('qzComponentQuickSettingsHolder')?.addEventListener('focusin', limitFocused, { signal: lifetime });
 }
 
+/** Stored while there is none: else what needs one would show for a moment in each new window. */
+const lackKey = 'qzLacksModel';
+
 /** As the service has last said; undefined before it has. */
-let model: string | null | undefined;
+let model: string | null | undefined = readStored<boolean>(lackKey) ? '' : undefined;
 
 /** Whether the service knows of no language model, so that nothing can be asked of the AI. */
 export const lacksModel = (): boolean => model === '' || model === null;
@@ -51,6 +55,8 @@ export const lacksModel = (): boolean => model === '' || model === null;
 export async function findModel(): Promise<string | null | undefined> {
   // Another kind of service cannot say, and has one.
   model = await QZ_DerezManager.findAIModel(QZ_UserSession.getUser()).catch(() => undefined);
+  if (lacksModel()) writeStored(lackKey, true);
+  else removeStored(lackKey);
   return model;
 }
 

@@ -29,6 +29,8 @@ export class LinkMarks implements Follower {
 
   renderNow(): void {
     const { editor, element } = this;
+    // The page before shows until this one does, and so do its signs.
+    if (!editor.pageloaded && !editor.loadingProblem) return;
     const isShown = editor.isEditing && !editor.focusMode && !editor.SELECTMODE;
     this.marked = new Set(this.components.filter(isLinked));
     const boxes = isShown ? linkBoxes(editor, (owner) => !editor.selectedItems.includes(owner)) : [];
