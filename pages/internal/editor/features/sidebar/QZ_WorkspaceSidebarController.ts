@@ -63,9 +63,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.listing.readCache();
     this.pressed = pressedBefore();
     this.openHome();
-    const copy = document.getElementById('qzWSSidebar');
-    this.hasPhoto = !copy || copy.querySelector('.qz-account img') !== null;
-    copy?.remove();
+    document.getElementById('qzWSSidebar')?.remove();
     document.body.prepend(this.element);
     this.renderNow();
     this.list.scrollTop = this.state.scroll;

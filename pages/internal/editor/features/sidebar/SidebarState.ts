@@ -36,8 +36,6 @@ export class SidebarState {
   /** Spaces first; null until they are loaded. */
   trashItems: TrashItem[] | null = null;
   credits: AICredits = {};
-  /** False where the page before has found none: whoever asks for it again sees a broken picture for a moment. */
-  hasPhoto = true;
 
   /** The group that was last unfolded for the open board; the guessed one was folded before, and may fold again. */
   homeGid = '';

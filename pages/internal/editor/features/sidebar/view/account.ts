@@ -20,8 +20,7 @@ let photoTime = 0;
 export function accountBlock(sidebar: Sidebar): TemplateResult {
   const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
   const name = `${firstName} ${lastName}`.trim() || username;
-  const known = sidebar.hasPhoto ? profileImage : '';
-  const picture = photoTime ? `${profileImage}&timestamp=${photoTime}` : known;
+  const picture = photoTime ? `${profileImage}&timestamp=${photoTime}` : profileImage;
   const credits = creditsOf(sidebar.credits);
   const open = ({ currentTarget }: Event) => openAccountMenu(sidebar, currentTarget as HTMLElement);
   return html`<div class="qz-account">
