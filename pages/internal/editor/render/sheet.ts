@@ -30,12 +30,14 @@ async function enter({ id, company, folder }: SheetProject): Promise<void> {
   editor.takeRole('Reviewer');
   editor.projectObj = Object.assign(new QZ_Project(), { id, company });
   Object.assign(qz_main, { FILEMODE: Boolean(folder), fileProjDir: folder });
+  // Also a local file may have applications, which the service gives to signed-in people alone.
+  const user = await shell.signedInUser();
+  if (user) QZ_UserSession.setUser(user as never);
   if (folder) {
     editor.store = new FileStore({ id, address: folder, projectXml: '' }, '', new FileController(async () => {}));
     return;
   }
   editor.store = new ServiceStore(id, company);
-  QZ_UserSession.setUser((await shell.signedInUser()) as never);
   // An answer of the service brings the cookie by which pictures load. Without the service they are missing in the editor too.
   await editor.store.open().catch(reportError);
 }
