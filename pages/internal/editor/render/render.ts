@@ -1,5 +1,6 @@
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import type { PictureRequest } from '#contract/main/pictures.ts';
 import { EditorController } from '../canvas/EditorController.ts';
@@ -51,12 +52,14 @@ async function takePictures({ project, company, pages }: PictureRequest): Promis
   await editor.use('fontController');
   for (const eid of pages) {
     const page = QZ_PagePool.getPage(eid);
-    if (page) await store.savePicture(eid, await takePicture(editor, page));
+    const picture = page && (await takePicture(editor, page));
+    if (picture) await store.savePicture(eid, picture);
   }
   await shell.reportPictures({ project, company, pages });
 }
 
-async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uint8Array<ArrayBuffer>> {
+/** Nothing where an application of the page does not show in time: its last picture stays, if there is one. */
+async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uint8Array<ArrayBuffer> | undefined> {
   await editor.viewPage(page);
   editor.SCALE = scaleOf(editor.pageSize);
   editor.resizeEditor();
@@ -65,6 +68,8 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await whenGlyphsShow();
   await whenHandDrawn();
   await editor.whenLoaded();
+  const lacksFrame = page.childComponents.data.some((each) => Reflect.get(each, 'embedLoaded') === false);
+  if (lacksFrame && (await fetchFromService(page.thumbnailURL).catch(() => null))?.ok) return undefined;
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   if (editor.canvas.holder.classList.contains('has-dark-board')) lightenAllInk(page.childComponents);
