@@ -142,6 +142,32 @@ test('an artifact that never ends stops neither the board nor the one beside it'
   await editor.locator('#b').waitFor({ state: 'detached' });
 });
 
+test('the picture of a page stays as it is while an artifact on it hangs', async () => {
+  const model = await startModel(lottery);
+  const { editor } = await openProject(await startApplication(model), [tile('a'), tile('b', 500)]);
+  const renewPicture = async () => {
+    const timeOf = () => editor.evaluate(() => qz_main.editorController?.page?.pictureTime);
+    const before = await timeOf();
+    await editor.evaluate(async () => {
+      await qz_main.editorController?.saveProject();
+      qz_main.editorController?.renewPictures(['first'], true);
+    });
+    await expect.poll(timeOf).not.toBe(before);
+    return editor.evaluate(async () => {
+      const reply = await fetch(qz_main.editorController?.page?.thumbnailURL ?? '', { credentials: 'include' });
+      return reply.ok && new Uint8Array(await reply.arrayBuffer()).toBase64();
+    });
+  };
+  await ask(editor, 'a lottery');
+  await inside(editor).getByText('Ada and Grace').waitFor();
+  const picture = await renewPicture();
+  expect(picture).toBeTruthy();
+  model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
+  await ask(editor, 'a loop', 'b');
+  await editor.locator('#b iframe').waitFor();
+  expect(await renewPicture()).toBe(picture);
+});
+
 test('an artifact that floods the board is stopped, and the user reads why', async () => {
   const model = await startModel(lottery);
   const app = await startApplication(model);

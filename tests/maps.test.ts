@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -44,17 +44,23 @@ test.each(drawn)('an exported page shows the %s of its map', async (_, type, pro
   const { editor } = await openProject(app, [
     `<component type="${type}" eid="m" cid="m" x="20" y="60" w="620" h="420">${data}</component>`,
   ]);
-  await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
-  await editor.getByRole('menuitem', { name: 'Images…' }).click();
-  for (const name of ['Add all', 'Export', 'Download'])
-    await editor.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
-  const downloads = join(app.profileFolder, 'downloads');
-  const findPicture = async () => (await readdir(downloads)).find((name) => name.endsWith('.png'));
-  await expect.poll(findPicture).toBeDefined();
-  const picture = sharp(join(downloads, (await findPicture()) ?? '')).removeAlpha();
-  const pixels = await picture.raw().toBuffer();
-  let count = 0;
-  for (let at = 0; at < pixels.length; at += 3)
-    if (color.every((value, channel) => Math.abs((pixels[at + channel] ?? 0) - value) < 8)) count++;
-  expect(count).toBeGreaterThan(5000);
+  const inDialog = (name: string) => editor.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
+  const places: number[] = [];
+  // One window draws both, and keeps what has drawn the map.
+  for (const name of ['Checkout redesign.png', 'Checkout redesign (1).png']) {
+    await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
+    await editor.getByRole('menuitem', { name: 'Images…' }).click();
+    for (const button of ['Export', 'Download']) await inDialog(button);
+    const file = join(app.profileFolder, 'downloads', name);
+    await expect.poll(() => existsSync(file)).toBe(true);
+    await inDialog('Close');
+    await editor.getByRole('dialog').waitFor({ state: 'detached' });
+    const pixels = await sharp(file).removeAlpha().raw().toBuffer();
+    const found: number[] = [];
+    for (let at = 0; at < pixels.length; at += 3)
+      if (color.every((value, channel) => Math.abs((pixels[at + channel] ?? 0) - value) < 8)) found.push(at);
+    expect(found.length).toBeGreaterThan(5000);
+    places.push(found[0] ?? -1);
+  }
+  expect(places[1]).toBe(places[0]);
 });
