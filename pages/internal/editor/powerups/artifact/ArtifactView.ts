@@ -161,7 +161,7 @@ export class ArtifactView {
     frame.addEventListener('load', () => this.frame === frame && this.checkPage());
     const hear = (event: MessageEvent) => {
       if (event.source === this.application) this.receive(event);
-      else if (event.source === frame.contentWindow) void this.checkPage();
+      else if (event.source === frame.contentWindow && event.data === 'loaded') void this.checkPage();
     };
     addEventListener('message', hear, { signal: this.end.signal });
     this.element.prepend(frame);
