@@ -95,6 +95,8 @@ function removeOldBuilds() {
   const anHourAgo = Date.now() - 3_600_000;
   for (const name of readdirSync(out)) {
     const folder = join(out, name);
-    if (statSync(folder).mtimeMs < anHourAgo) rmSync(folder, { recursive: true, force: true });
+    // Another build may have just put its folder in place.
+    const built = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+    if (built < anHourAgo) rmSync(folder, { recursive: true, force: true });
   }
 }

@@ -7,6 +7,7 @@ import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { boxOf } from './harness/box-of.ts';
+import { cutOff } from './harness/cut-off.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -136,6 +137,11 @@ test('who presses another row while a board is on its way gets there, and a pres
   await pressThemes();
   await shows(page, 'Themes');
   expect(await content()).toBe(before);
+
+  // Why the window stays can be read once the loader has gone.
+  await cutOff(page);
+  await row(page, research, 'Journey').click();
+  await page.locator('body:not(:has(#qzMainEditorLoader)) .qz-notice', { hasText: 'could not be opened. Check your connection' }).waitFor();
 });
 
 test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {

@@ -1,6 +1,3 @@
-/** Both pages have to agree to it. */
-const agreed = '@view-transition { navigation: auto }';
-
 /** The spinner comes when the way takes longer than this, in milliseconds. */
 const shortWay = 250;
 
@@ -8,9 +5,7 @@ const ended = new AbortController();
 
 /** The next page of this window may begin with a picture of this one. Call it right before going there. */
 export function leavePicture(): void {
-  document.head.append(styleOf(agreed));
-  // The browser hears of it with the styles, and on a busy machine the next page may be there before the next frame.
-  void getComputedStyle(document.documentElement).opacity;
+  agree();
 }
 
 /**
@@ -19,10 +14,9 @@ export function leavePicture(): void {
  */
 export function beginWithPicture(): void {
   const { signal } = ended;
-  const style = styleOf(agreed);
   const spinner = Object.assign(document.createElement('i'), { className: 'qz-spinner editor-opening' });
   spinner.style.animationDelay = `0s, ${shortWay - performance.now()}ms`;
-  document.head.append(style);
+  const style = agree();
   document.documentElement.append(spinner);
   signal.addEventListener('abort', () => spinner.remove());
   const follow = ({ viewTransition }: PageRevealEvent) => {
@@ -43,4 +37,11 @@ export function beginWithPicture(): void {
 /** The window is whole, and shows with the next frame. */
 export const endPicture = (): void => ended.abort();
 
-const styleOf = (textContent: string) => Object.assign(document.createElement('style'), { textContent });
+/** Both pages have to. */
+function agree(): HTMLElement {
+  const style = Object.assign(document.createElement('style'), { textContent: '@view-transition { navigation: auto }' });
+  document.head.append(style);
+  // The browser learns it with the styles. On a busy machine the next frame, which brings them, would be too late.
+  void getComputedStyle(document.documentElement).opacity;
+  return style;
+}

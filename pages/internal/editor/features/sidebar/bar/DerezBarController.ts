@@ -237,10 +237,9 @@ export class DerezBarController {
     loader.showModal();
     // What has begun right before would change a board that is as good as gone.
     cancelPresses();
-    lifetime.addEventListener('abort', () => {
-      loader.close();
-      loader.remove();
-    });
+    // A notice that says why the page stays lies in it, and moves out as it closes.
+    loader.addEventListener('close', () => loader.remove());
+    lifetime.addEventListener('abort', () => loader.close());
     return new Promise((resolve) => loader.addEventListener('cancel', () => resolve(undefined), { signal: lifetime }));
   }
 }
