@@ -10,11 +10,17 @@ await projects.create(user, { id: 'pages', title: 'Pages', projectType: 'uidrawi
 for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(60) });
 await noteLongTasks(page);
 
-/** The longest time for which the window stands still while a project of 200 pages opens and its pages are searched, in the panel and among their pictures. */
+/**
+ * The longest time for which a new window stands still while a project of 200 pages opens and its pages are searched, in the panel and among
+ * their pictures. It takes some 107 ms, as the window is built with its first page, before anything shows.
+ */
 export default {
-  limit: 1.1,
+  limit: 1.4,
   pairs: 5,
+  isLongest: true,
   async ours() {
+    // Like a new window, the next page then begins in a process of its own.
+    await page.goto('data:text/html,.');
     await page.goto(await addressOf('editor', 'pages'));
     await page.locator('#qzNavPagesBtn').click();
     const search = page.getByPlaceholder('Search pages');

@@ -68,11 +68,11 @@ test('a key that is pressed while a large page is drawn is for that page', async
     draw = resolve;
   });
   const wait = vi.spyOn(scheduler, 'yield').mockReturnValue(drawing);
+  onTestFinished(() => wait.mockRestore());
   const coming = editor.viewPage(pageOf('large'));
   await expect.poll(() => wait.mock.calls.length).toBeGreaterThan(0);
   await userEvent.keyboard('r');
   expect(editor.pageloaded).toBe(false);
-  wait.mockRestore();
   draw();
   await coming;
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
