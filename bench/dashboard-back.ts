@@ -28,7 +28,7 @@ export default {
     await page.waitForTimeout(1000);
     await page.getByRole('button', { name: 'Back to the dashboard' }).click();
     await page.waitForURL(/dashboard/, { waitUntil: 'commit' });
-    await page.getByRole('button', { name: 'Research' }).click();
+    await page.getByRole('button', { name: 'Research' }).first().click();
     await page
       .getByRole('list', { name: 'Projects' })
       .getByText(/^Board \d+$/)
