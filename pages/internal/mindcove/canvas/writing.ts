@@ -62,6 +62,7 @@ export const writingOperations = {
       other !== note &&
       other.NAME === note.NAME &&
       !other.transformLock &&
+      (other.x - note.x) * way > 0 &&
       Math.abs(other.y - note.y) < note.height / 2 &&
       distance(other) > -gap &&
       distance(other) < note.width;
