@@ -109,6 +109,8 @@ export const keyboardOperations = {
     // The page lies out of sight.
     if (this.CURRENTMODE === 'build') return ['always'];
     if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
+    // Who turns the pages quickly does not wait for each.
+    if ((this.VIEWER || this.PLAYMODE) && !this.pageloaded) return ['viewing'];
     // With a tool in hand one still moves and zooms the view.
     if (!this.isHandlingPointer) return this.compMode ? ['always'] : [];
     if (this.inside) return ['inside', 'always'];

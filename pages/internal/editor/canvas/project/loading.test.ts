@@ -78,6 +78,20 @@ test('a key that is pressed while a large page is drawn is for that page', async
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });
 
+test('who only looks turns one page for each press, also while the pages load', async () => {
+  const { editor, store } = await openTestEditor({ ...stored(), d: pageWith('on d') }, undefined, 'Reviewer');
+  editor.start();
+  const load = store.loadPage;
+  let answer = () => {};
+  const answering = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  store.loadPage = (eid) => answering.then(() => load(eid));
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}{ArrowLeft}');
+  answer();
+  await expect.poll(shown).toEqual(['on c']);
+});
+
 test('who works on a project begins where they left it, and who looks at it with its first page', async () => {
   const { editor, pageOf } = await openTestEditor({ one: '', two: '', three: '' });
   await editor.viewPage(pageOf('two'));
