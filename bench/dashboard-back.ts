@@ -1,6 +1,6 @@
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { storedPage } from './support/stored-page.ts';
@@ -10,7 +10,7 @@ await service.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(use
 await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
 const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
 const board = { projectType: 'uidrawing', drawingType: 'mindcove', data };
-for (let index = 0; index < 2000; index++)
+for (let index = 0; index < amount(2000, 20); index++)
   await projects.create(user, { ...board, spaceId: 'Research', id: `board${index}`, title: `Board ${index}` });
 await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'board5', data: storedPage(300) });
 await noteLongTasks(page);

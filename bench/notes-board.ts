@@ -15,7 +15,10 @@ await projects.create(user, { id: 'notes', title: 'Notes', projectType: 'uidrawi
 await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'notes', data: pageXML(notes) });
 await noteLongTasks(page);
 
-/** The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and brought back. */
+/**
+ * The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and
+ * brought back. It takes 85 to 115 ms.
+ */
 export default {
   limit: 1.3,
   pairs: 5,

@@ -24,7 +24,10 @@ for (const index of places.keys()) {
 await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'photos', data: photoPage(places, places.length) });
 await noteLongTasks(page);
 
-/** The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back. */
+/**
+ * The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back.
+ * It takes 75 to 110 ms.
+ */
 export default {
   limit: 1.3,
   pairs: 7,

@@ -15,7 +15,7 @@ for (let index = 0; index < amount(2000, 20); index++)
 
 /** Listing a workspace of 2,000 projects: meanwhile the service answers nobody else. */
 export default {
-  limit: 1.1,
+  limit: 1,
   ours: () => elapsed(() => service.manager<QZ_DerezManager>('QZ_DerezManager').getAtelionData(user, 'Research', false)),
   bare: noticed,
   tearDown: end,
