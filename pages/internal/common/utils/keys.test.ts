@@ -122,3 +122,16 @@ test('code that nobody has asked for holds no keys back', async () => {
   await userEvent.keyboard('r');
   expect(commands).toEqual(['r']);
 });
+
+test('the page hears keys after something was removed that took the focus as it went', async () => {
+  document.body.innerHTML = '<main><button>Before</button><input></main>';
+  const [before, field] = [document.querySelector('button'), document.querySelector('input')];
+  field?.addEventListener('blur', () => before?.focus());
+  field?.focus();
+  document.querySelector('main')?.remove();
+  const hear = ({ key }: KeyboardEvent) => heard.push(key);
+  window.addEventListener('keydown', hear);
+  await userEvent.keyboard('ab');
+  window.removeEventListener('keydown', hear);
+  expect(heard).toEqual(['a', 'b']);
+});

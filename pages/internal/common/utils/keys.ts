@@ -26,6 +26,31 @@ export function startKeys(lifetime: AbortSignal): void {
   // The field that they wait for may come long before all that has opened it is done.
   const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
   window.addEventListener('focusin', () => setTimeout(giveToField), options);
+  freeKeysOfRemoved(options);
+}
+
+/**
+ * What takes the focus while it is being removed, as when a field that goes with it gives the focus back, keeps it for the browser: the page
+ * would hear no key until something else is pressed.
+ */
+function freeKeysOfRemoved(options: AddEventListenerOptions): void {
+  let holder: EventTarget | undefined;
+  const free = () => {
+    if (!(holder instanceof Element) || holder.isConnected || document.activeElement !== document.body) return;
+    const place = Object.assign(document.createElement('span'), { tabIndex: -1 });
+    ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(place);
+    place.focus({ preventScroll: true });
+    place.remove();
+  };
+  const take = (event: Event) => {
+    holder = event.composedPath()[0];
+    setTimeout(free);
+  };
+  window.addEventListener('focusin', take, options);
+  const leave = (event: Event) => {
+    if (event.composedPath()[0] === holder) holder = undefined;
+  };
+  window.addEventListener('focusout', leave, options);
 }
 
 const kept: KeyboardEvent[] = [];
