@@ -1,9 +1,8 @@
 import { pressAnew } from '#common/utils/keys.ts';
 
-/** Whoever types goes on while there is no field for it. With `isWriting` there is one again, which gets what was typed until then. */
-export function keepKeys(): (isWriting: boolean) => Promise<void> {
+/** Whoever types goes on while there is no field for it. With `isWriting` there is one, which gets what was typed until then. */
+export function keepKeys(...typed: KeyboardEvent[]): (isWriting: boolean) => Promise<void> {
   const end = new AbortController();
-  const typed: KeyboardEvent[] = [];
   const keep = (event: KeyboardEvent) => {
     if (/^(.|Enter|Backspace|Tab)$/u.test(event.key) && !event.ctrlKey && !event.metaKey) typed.push(event);
     event.preventDefault();

@@ -1,18 +1,12 @@
-/** What is typed while a text is being opened waits for it, and stands there then. */
-export async function holdLetters({ key }: KeyboardEvent, opening: Promise<unknown>): Promise<void> {
-  const loading = new AbortController();
-  let typed = key;
-  const take = (event: KeyboardEvent) => {
-    if (event.key.length > 1 || event.ctrlKey || event.metaKey) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    typed += event.key;
-  };
-  addEventListener('keydown', take, { signal: loading.signal, capture: true });
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
+import { keepKeys } from '../../canvas/text-editing/keep-keys.ts';
+
+/** What is typed while a text is being opened waits for it, and goes there then, with the Enter that ends it. */
+export async function holdLetters(first: KeyboardEvent, opening: Promise<unknown>): Promise<void> {
+  const endKeeping = keepKeys(first);
   try {
     await opening;
   } finally {
-    loading.abort();
+    await endKeeping(isTextField(focusedElement()));
   }
-  document.execCommand('insertText', false, typed);
 }
