@@ -107,7 +107,8 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             commands: { filter },
-            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            // A click and `expect.element` would else wait as long as the whole test may take.
+            provider: playwright({ launchOptions: { executablePath: findBrowser() }, actionTimeout: 60_000 }),
             instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
           },
         },
