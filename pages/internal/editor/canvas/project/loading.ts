@@ -1,3 +1,4 @@
+import { keepKeys } from '#common/utils/keep-keys.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -10,7 +11,6 @@ import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
-import { keepKeys } from '../text-editing/keep-keys.ts';
 import { addressPart } from '../view/address.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
 

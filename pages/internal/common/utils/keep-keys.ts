@@ -1,4 +1,4 @@
-import { pressAnew } from '#common/utils/keys.ts';
+import { pressAnew } from './keys.ts';
 
 /** Whoever types goes on while there is no field for it. With `isWriting` there is one, which gets what was typed until then. */
 export function keepKeys(...typed: KeyboardEvent[]): (isWriting: boolean) => Promise<void> {
