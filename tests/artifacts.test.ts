@@ -168,6 +168,27 @@ test('the picture of a page stays as it is while an artifact on it hangs', async
   expect(await renewPicture()).toBe(picture);
 });
 
+test('a page is exported without an artifact that hangs, which the user reads, and after Cancel the next export has its turn', async () => {
+  const model = await startModel('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
+  const { editor } = await openProject(await startApplication(model), [tile()]);
+  await ask(editor, 'a loop');
+  await editor.locator('#a iframe').waitFor();
+  await editor.keyboard.press('Control+e');
+  const missing = editor.getByRole('alertdialog', { name: 'Something is missing' });
+  await missing.getByRole('button').click();
+  const dialog = editor.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Close' }).first().click();
+  await editor.keyboard.press('Control+e');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  await editor.locator('#a').click({ position: { x: 100, y: 10 } });
+  await editor.keyboard.press('Delete');
+  await editor.locator('#a').waitFor({ state: 'detached' });
+  await editor.keyboard.press('Control+e');
+  await dialog.getByRole('button', { name: 'Download' }).waitFor();
+  expect(await missing.count()).toBe(0);
+});
+
 test('an artifact that floods the board is stopped, and the user reads why', async () => {
   const model = await startModel(lottery);
   const app = await startApplication(model);

@@ -1,6 +1,8 @@
+import { once } from 'node:events';
 import {
   type DrawnSheet,
   possibleScale,
+  type Sheet,
   type SheetFormat,
   type SheetLayout,
   type SheetOperations,
@@ -20,23 +22,60 @@ const pixelsPerInch = 96;
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
 let lastTurn: Promise<unknown> = Promise.resolve();
 let ending: NodeJS.Timeout | undefined;
+/** By their ids: those that are drawn, or wait for their turn. */
+const drawings = new Map<string, AbortController>();
 
 /** One hidden window draws all sheets, one after another. */
 export const sheetOperations: Implementation<SheetOperations> = {
   prepareSheets: ({ shell }, project) => inTurn(shell, project, async () => {}),
-  drawSheet: ({ shell }, project, sheet, format) =>
-    inTurn(shell, project, async (window): Promise<DrawnSheet> => {
-      const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
-      const { bytes, isWhole } = await capture(window, layout, format);
-      return { ...layout, bytes, isWhole: layout.isWhole && isWhole };
-    }),
+  async drawSheet({ shell }, project, sheet, format, drawing) {
+    const stop = new AbortController();
+    drawings.set(drawing, stop);
+    try {
+      return await inTurn(shell, project, (window) => unlessStopped(draw(window, project, sheet, format), stop.signal), stop.signal);
+    } finally {
+      drawings.delete(drawing);
+    }
+  },
+  stopSheet: (_asker, drawing) => drawings.get(drawing)?.abort(),
 };
 
-function inTurn<Result>(shell: Shell, project: SheetProject, work: (window: AppWindow) => Promise<Result>): Promise<Result> {
+async function draw(window: AppWindow, project: SheetProject, sheet: Sheet, format: SheetFormat): Promise<DrawnSheet> {
+  const shown = new AbortController();
+  // What hangs would be waited for as long as a large map.
+  const giveUp = () => shown.signal.aborted || window.evaluate('endWaiting()');
+  window.whenFrameHangs(shown.signal).then(giveUp).catch(console.error);
+  try {
+    const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
+    const { bytes, isWhole } = await capture(window, layout, format);
+    return { ...layout, bytes, isWhole: layout.isWhole && isWhole };
+  } finally {
+    shown.abort();
+  }
+}
+
+/** The window may hang with what it draws, and goes. The next drawing gets another one. */
+function unlessStopped<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  const stopped = once(signal, 'abort').then((): never => {
+    void closePress();
+    throw signal.reason;
+  });
+  return Promise.race([work, stopped]);
+}
+
+function inTurn<Result>(
+  shell: Shell,
+  project: SheetProject,
+  work: (window: AppWindow) => Promise<Result>,
+  signal?: AbortSignal,
+): Promise<Result> {
   const result = lastTurn.then(async () => {
+    signal?.throwIfAborted();
     endAfter(longest);
     try {
-      return await work(await windowFor(shell, project));
+      const window = await windowFor(shell, project);
+      signal?.throwIfAborted();
+      return await work(window);
     } finally {
       endAfter(idleTime);
     }

@@ -23,7 +23,7 @@ export class AppWindow extends EventEmitter {
     private readonly browser: ProtocolSession,
   ) {
     super();
-    this.frames = new Frames(session);
+    this.frames = new Frames(session, browser);
   }
 
   /** Runs a script in the page and answers its awaited result. */
@@ -70,6 +70,11 @@ export class AppWindow extends EventEmitter {
   async focus(): Promise<void> {
     await this.session.send('Page.bringToFront');
     if ((await this.bounds()).state === 'minimized') await this.setBounds({ state: 'normal' });
+  }
+
+  /** Ends when a frame of it hangs, or once the signal has come. */
+  whenFrameHangs(over: AbortSignal): Promise<void> {
+    return this.frames.whenHanging(over);
   }
 
   /** `isWhole` is false where a frame has not painted in time. */

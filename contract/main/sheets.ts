@@ -69,8 +69,10 @@ export interface DrawnSheet extends SheetLayout {
 export type SheetFormat = { readonly type: 'pdf' } | { readonly type: 'png'; readonly scale: number };
 
 export interface SheetOperations {
-  /** Has a hidden window draw it, once its fonts, pictures and frames have loaded. */
-  drawSheet(project: SheetProject, sheet: Sheet, format: SheetFormat): Promise<DrawnSheet>;
+  /** Has a hidden window draw it, once its fonts, pictures and frames have loaded. `drawing` is an id for `stopSheet`. */
+  drawSheet(project: SheetProject, sheet: Sheet, format: SheetFormat, drawing: string): Promise<DrawnSheet>;
+  /** Nobody waits for this drawing any more: it fails, and the next one has its turn. */
+  stopSheet(drawing: string): Promise<void>;
   /** Opens that window ahead of its first sheet. */
   prepareSheets(project: SheetProject): Promise<void>;
 }

@@ -15,7 +15,7 @@ const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: tru
 const editor = main.editorController;
 let stage: Stage | undefined;
 globalThis.qz_main = main;
-Object.assign(globalThis, { showSheet });
+Object.assign(globalThis, { showSheet, endWaiting: () => stage?.endWaiting() });
 
 async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayout> {
   if (!editor.projectObj) await enter(project);

@@ -32,10 +32,10 @@ export const pictureOperations = {
     arrivals.dispatchEvent(new Event('load'));
   },
 
-  /** Ends when the loaded pages, or these, show all their pictures and frames, or with false after `patience` milliseconds. */
-  async whenLoaded(patience = 10_000, pages?: readonly QZ_Page[]): Promise<boolean> {
+  /** Ends when the loaded pages, or these, show all their pictures and frames, or with false after `patience` milliseconds, or at `end`. */
+  async whenLoaded(patience = 10_000, pages?: readonly QZ_Page[], end?: AbortSignal): Promise<boolean> {
     const hasFrames = ({ childComponents }: QZ_Page) => childComponents.data.every((each) => Reflect.get(each, 'embedLoaded') !== false);
-    const over = AbortSignal.timeout(patience);
+    const over = AbortSignal.any([AbortSignal.timeout(patience), ...(end ? [end] : [])]);
     while (!(this.checkImagesLoaded(pages) && (pages ?? this.loadedPages).every(hasFrames))) {
       if (over.aborted) return false;
       await new Promise((resolve) => {

@@ -28,6 +28,7 @@ export class Stage {
   private readonly paper = block('sheet-paper');
   private readonly layers = block('editor-pages');
   private readonly pages: QZ_Page[];
+  private readonly waiting = new AbortController();
 
   constructor(
     private readonly editor: EditorController,
@@ -67,6 +68,11 @@ export class Stage {
     return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole };
   }
 
+  /** What has not loaded by now will not: it is missing. */
+  endWaiting(): void {
+    this.waiting.abort();
+  }
+
   remove(): void {
     this.element.remove();
     for (const page of this.pages) page.remove();
@@ -89,7 +95,7 @@ export class Stage {
   private async whenDrawn(): Promise<boolean> {
     await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
     renderWaiting();
-    const isLoaded = await this.editor.whenLoaded(patience, this.pages);
+    const isLoaded = await this.editor.whenLoaded(patience, this.pages, this.waiting.signal);
     renderWaiting();
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);

@@ -1,15 +1,17 @@
 import { faceFiles } from '#common/fonts/local-fonts.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '#contract/main/sheets.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** A PNG picture, with `scale` pixels for a page unit. A visitor's browser has no hidden window, and draws it itself. */
-export const drawPicture = (editor: EditorController, sheet: Sheet, scale = 1): Promise<DrawnSheet> =>
-  qz_main.PUBLIC ? drawHere(editor, sheet, scale) : drawHidden(editor, sheet, { type: 'png', scale });
+export const drawPicture = (editor: EditorController, sheet: Sheet, scale = 1, signal?: AbortSignal): Promise<DrawnSheet> =>
+  qz_main.PUBLIC ? drawHere(editor, sheet, scale) : drawHidden(editor, sheet, { type: 'png', scale }, signal);
 
 /** A PDF of one page, whose text is text. Only the application can make one. */
-export const drawPDF = (editor: EditorController, sheet: Sheet): Promise<DrawnSheet> => drawHidden(editor, sheet, { type: 'pdf' });
+export const drawPDF = (editor: EditorController, sheet: Sheet, signal?: AbortSignal): Promise<DrawnSheet> =>
+  drawHidden(editor, sheet, { type: 'pdf' }, signal);
 
 /** For a dialog in which the user is about to ask for a picture. */
 export function prepareDrawing(editor: EditorController): void {
@@ -52,7 +54,18 @@ function addedFonts() {
   });
 }
 
-const drawHidden = (editor: EditorController, sheet: Sheet, format: SheetFormat) => shell.drawSheet(projectOf(editor), sheet, format);
+/** The signal ends this drawing alone: others, also of other windows, wait for the same hidden window. */
+async function drawHidden(editor: EditorController, sheet: Sheet, format: SheetFormat, signal?: AbortSignal): Promise<DrawnSheet> {
+  signal?.throwIfAborted();
+  const drawing = guidGenerator();
+  const stop = () => void shell.stopSheet(drawing).catch(console.warn);
+  signal?.addEventListener('abort', stop, { once: true });
+  try {
+    return await shell.drawSheet(projectOf(editor), sheet, format, drawing);
+  } finally {
+    signal?.removeEventListener('abort', stop);
+  }
+}
 
 function projectOf({ projectObj, projectSections }: EditorController): SheetProject {
   return {

@@ -38,12 +38,13 @@ export class Job {
 
   /** All pages in their order. */
   async draw(type: 'png' | 'pdf'): Promise<DrawnPage[]> {
-    const { editor, pages, options } = this;
+    const { editor, pages, options, signal } = this;
     const drawPage = async (page: QZ_Page): Promise<DrawnPage> => {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
       const { area } = whole;
       const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
-      return { ...(await (type === 'pdf' ? drawPDF(editor, sheet) : drawPicture(editor, sheet, options.scale))), page, area };
+      const file = await (type === 'pdf' ? drawPDF(editor, sheet, signal) : drawPicture(editor, sheet, options.scale, signal));
+      return { ...file, page, area };
     };
     const drawn: DrawnPage[] = [];
     let next: Promise<DrawnPage> | undefined;

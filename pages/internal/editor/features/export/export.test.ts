@@ -203,11 +203,16 @@ test('what could not be drawn in time is named before the file is offered', asyn
 test('nobody reads what is missing from a picture that they did not ask for, or no longer wait for', async () => {
   const { editor, exports } = await open([entry('a')], { a: pageOf([10, 10]) });
   const drawSheet = vi.fn().mockResolvedValue({ width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]), isWhole: false });
-  Object.assign(shell, { drawSheet, prepareSheets: async () => {} });
+  const stopSheet = vi.fn().mockResolvedValue(undefined);
+  Object.assign(shell, { drawSheet, stopSheet, prepareSheets: async () => {} });
   const [box] = editor.page?.childComponents.data ?? [];
   if (!box) throw new Error('The page is empty');
   await exports.drawItems([box]);
-  await exports.drawItems([box], 1, AbortSignal.abort());
+  const dialog = new AbortController();
+  const drawing = exports.drawItems([box], 1, dialog.signal);
+  dialog.abort();
+  await drawing;
+  expect(stopSheet.mock.calls).toEqual([[drawSheet.mock.lastCall?.at(-1)]]);
   expect(document.querySelector('dialog')).toBeNull();
   void exports.drawItems([box], 1, new AbortController().signal);
   await screen.getByRole('alertdialog', { name: 'Something is missing' }).getByRole('button').click();

@@ -103,7 +103,7 @@ export const selectionOperations = {
     if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
     const items = editor.withContents(given);
     if (!editor.store?.drawsPages) {
-      const drawn = await drawPicture(editor, itemsSheet(items, page), scale);
+      const drawn = await drawPicture(editor, itemsSheet(items, page), scale, dialog);
       if (dialog && !dialog.aborted) tellMissing([{ ...drawn, page }]);
       return pictureFile(drawn);
     }

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import type { SheetLayout } from '#contract/main/sheets.ts';
+import type { Asker } from './asker.ts';
+import { sheetOperations } from './sheets.ts';
+
+const layout: SheetLayout = { width: 9, height: 9, hotspots: [], isWhole: true };
+const project = { id: 'p', company: '', fonts: '' };
+
+/** A window that waits for a sheet on which something hangs until it is told not to, or closed. */
+class SheetWindow {
+  isClosed = false;
+  private end = (_layout?: SheetLayout) => {};
+
+  constructor(
+    private readonly begun: string[],
+    readonly whenFrameHangs: () => Promise<void>,
+  ) {}
+
+  async evaluate(script: string): Promise<unknown> {
+    if (script === 'endWaiting()') return this.end({ ...layout, isWhole: false });
+    const [, sheet = ''] = /"layers":\["(.*?)"\]/.exec(script) ?? [];
+    this.begun.push(sheet);
+    if (sheet !== 'hangs') return layout;
+    return new Promise((resolve, reject) => {
+      this.end = (shown) => (shown ? resolve(shown) : reject(new Error('The window has closed')));
+    });
+  }
+
+  async destroy() {
+    this.isClosed = true;
+    this.end();
+  }
+
+  whenTrue = async () => {};
+  makeTransparent = async () => {};
+  takePicture = async () => ({ bytes: new Uint8Array([1]), isWhole: true });
+}
+
+function openPress(whenFrameHangs = () => new Promise<void>(() => {})) {
+  const windows: SheetWindow[] = [];
+  const begun: string[] = [];
+  const openWindow = async () => windows[windows.push(new SheetWindow(begun, whenFrameHangs)) - 1];
+  const asker = { shell: { openWindow } } as unknown as Asker;
+  const draw = (sheet: string, id = sheet, of = project) =>
+    sheetOperations.drawSheet(asker, of, { layers: [sheet] }, { type: 'png', scale: 1 }, id);
+  const stop = (id: string) => sheetOperations.stopSheet(asker, id);
+  return { begun, draw, stop, closed: () => windows.map(({ isClosed }) => isClosed) };
+}
+
+test('a drawing that nobody waits for ends, and no other', async () => {
+  const { begun, draw, stop, closed } = openPress();
+  const [hanging, unwanted, other] = [draw('hangs'), draw('unwanted'), draw('other')];
+  const ends = Promise.all([expect(hanging).rejects.toThrow('aborted'), expect(unwanted).rejects.toThrow('aborted')]);
+  await expect.poll(() => begun).toEqual(['hangs']);
+  await stop('unwanted');
+  expect(closed()).toEqual([false]);
+  await stop('hangs');
+  await ends;
+  expect(await other).toMatchObject(layout);
+  expect(begun).toEqual(['hangs', 'other']);
+  // Whoever stops too late stops nobody else.
+  await stop('other');
+  expect(closed()).toEqual([true, false]);
+});
+
+test('a sheet is drawn without what hangs on it', async () => {
+  const { draw } = openPress(async () => {});
+  expect(await draw('hangs', '', { ...project, id: 'another' })).toMatchObject({ ...layout, isWhole: false });
+});
