@@ -214,9 +214,9 @@ test.each([
     [
       { insert: 'Shipping is possible until ' },
       { insert: 'June', attributes: { underline: true, color: '#ff0000' } },
-      { insert: '.' },
+      // What stood behind the word still does.
       badge,
-      { insert: '\n' },
+      { insert: '.\n' },
     ],
   ],
   [
