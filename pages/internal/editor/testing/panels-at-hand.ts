@@ -21,7 +21,7 @@ export async function openPanels(): Promise<void> {
   editor = Object.assign(new EditorController(), { EDITOR: true });
   Object.assign(globalThis, { qz_main: { editorController: editor, rtc: { changeSync } } });
   shown = Object.assign(new QZ_Page(), { eid: 'page', width: 600, height: 500 });
-  Object.assign(editor, { page: shown, loadedPages: [shown], pageloaded: true });
+  Object.assign(editor, { page: shown, loadedPages: [shown] });
   new EditorWindow(editor, root);
   editor.showLoadedPages();
 }
