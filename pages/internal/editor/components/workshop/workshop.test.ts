@@ -237,6 +237,17 @@ test('the menu of the wheel keeps spins and colours with their options, and two 
   expect([wheel.wheelDataJson, wheel.spinsJson]).toEqual(['{"options":["a","c"],"colors":["#111111","#333333"]}', '{"1":["y"]}']);
 });
 
+test('options that are refused one by one come back, also when the page is fetched anew meanwhile', async () => {
+  const listOf = (...options: string[]) => JSON.stringify({ options });
+  const values = { cid: 'wheel', wheelDataJson: listOf('Tea', 'Coffee', 'Water') };
+  const refused = (text: string, among: string) => ({ type: 'list', text, among }) as never;
+  const before = await make<QZ_SpinningWheel_ID>('SpinningWheel', values);
+  before.doAgain(refused(listOf('Tea', 'Coffee', 'Juice'), listOf('Tea', 'Coffee')), true);
+  const after = await make<QZ_SpinningWheel_ID>('SpinningWheel', values);
+  after.doAgain(refused(listOf('Tea', 'Coffee', 'Juice', 'Milk'), listOf('Tea', 'Coffee', 'Juice')), false);
+  expect(after.options).toEqual(['Tea', 'Coffee', 'Water', 'Juice', 'Milk']);
+});
+
 test('a checklist grows with its tasks, and an undo takes back only the own tick', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList');
   await page.getByLabelText('Add a task').click();

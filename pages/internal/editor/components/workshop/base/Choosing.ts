@@ -6,12 +6,14 @@ import { Voting } from './Voting.ts';
 /** For each option of a new list, the position that it had; nothing for one that is new. */
 export type Origins = readonly (number | undefined)[];
 
+/** Lists that the service has refused, by their widget: its page may be fetched anew before the last refusal comes. */
+const refusedLists = new Map<string, Act<'list'>[]>();
+
 /** A widget whose votes stand under the positions of its options: they follow their option, also through undo and redo. */
 export abstract class Choosing<Option> extends Voting {
   protected abstract override readonly rules: TallyRules & { readonly list: string };
   /** What the text of a list holds. */
   protected abstract optionsIn(text: string): readonly Option[];
-  private readonly refused: Act<'list'>[] = [];
 
   get options(): readonly Option[] {
     return this.optionsIn(this.listText);
@@ -44,16 +46,15 @@ export abstract class Choosing<Option> extends Voting {
   /** Others have changed the options meanwhile. What the user has written goes into theirs; votes hold by position, so no option moves. */
   override doAgain(act: Act, isFollowed: boolean): void {
     if (act.type !== 'list') return;
-    this.refused.push(act);
+    const refused = [...(refusedLists.get(this.cid) ?? []), act];
+    refusedLists.set(this.cid, refused);
     if (isFollowed) return;
+    refusedLists.delete(this.cid);
     // Among the same options it would only be refused again: this user may not change them any more.
-    if (this.refused[0]?.among === this.listText) {
-      this.refused.length = 0;
-      return;
-    }
+    if (refused[0]?.among === this.listText) return;
     const options = [...this.options];
     const placeOf = (option?: Option) => (option === undefined ? -1 : options.findIndex((each) => isSame(each, option)));
-    for (const { text, among = '' } of this.refused.splice(0)) {
+    for (const { text, among = '' } of refused) {
       const before = this.optionsIn(among);
       const written = [...this.optionsIn(text).entries()].filter(([, option]) => !before.some((each) => isSame(each, option)));
       for (const [index, option] of written) {
