@@ -324,7 +324,9 @@ test('an application that leads its frame to another host is brought back, for a
   for (const window of [ada, stranger])
     for (const way of ['Address', 'Link']) {
       const before = await textIn(window);
-      await inside(window).getByText(way).click();
+      const click = inside(window).getByText(way).click();
+      // The frame may be gone before the click has ended.
+      await click.catch(() => {});
       await expect.poll(() => textIn(window)).not.toBe(before);
     }
   expect(asked).toEqual([]);
