@@ -4,15 +4,13 @@ import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { dragWholeBoard, letGo } from './support/whole-board.ts';
 
-const { page, user, projects, addressOf, end } = await startSignedIn();
+const { page, addBoard, addressOf, end } = await startSignedIn();
 const notes = Array.from({ length: amount(300, 10) }, (_, index) => {
   const place = `x="${(index % 20) * 210}" y="${Math.floor(index / 20) * 210}" w="180" h="180"`;
   const text = `<property name="text" type="String">Ask pilot team ${index}</property>`;
   return `<component type="QZ_Note2" eid="n${index}" cid="n${index}" ${place}><settings>${text}</settings></component>`;
 });
-const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-await projects.create(user, { id: 'notes', title: 'Notes', projectType: 'uidrawing', drawingType: 'mindcove', data });
-await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'notes', data: pageXML(notes) });
+await addBoard('notes', pageXML(notes));
 await noteLongTasks(page);
 
 /**

@@ -5,15 +5,14 @@ import { photoPage } from './support/photo-page.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { dragWholeBoard, letGo } from './support/whole-board.ts';
 
-const { page, service, user, projects, addressOf, end } = await startSignedIn();
+const { page, service, user, addBoard, addressOf, end } = await startSignedIn();
 const places = Array.from({ length: amount(300, 10) }, (_, index) => ({
   x: (index % 20) * 440,
   y: Math.floor(index / 20) * 340,
   width: 400,
   height: 300,
 }));
-const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-await projects.create(user, { id: 'photos', title: 'Photos', projectType: 'uidrawing', drawingType: 'mindcove', data });
+await addBoard('photos', photoPage(places, places.length));
 for (const index of places.keys()) {
   const background = { r: index % 256, g: (index * 7) % 256, b: 120 };
   const photo = await sharp({ create: { width: 2000, height: 1500, channels: 3, background } })
@@ -21,7 +20,6 @@ for (const index of places.keys()) {
     .toBuffer();
   await service.upload(user, 'upload', { project: 'photos', uid: `p${index}`, filename: 'photo.jpg' }, new Uint8Array(photo));
 }
-await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'photos', data: photoPage(places, places.length) });
 await noteLongTasks(page);
 
 /**

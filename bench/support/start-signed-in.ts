@@ -16,5 +16,12 @@ export async function startSignedIn() {
     await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
     return `${origin}/${path}.html?project=${project}&company=${user.company}&publicid=${key}${more}`;
   };
-  return { ...program, user, projects: service.manager<QZ_ProjectManager>('QZ_ProjectManager'), addressOf };
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  /** A board of one page with these components. */
+  const addBoard = async (id: string, components: string): Promise<void> => {
+    const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+    await projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data });
+    await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: components });
+  };
+  return { ...program, user, projects, addBoard, addressOf };
 }

@@ -84,7 +84,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     const title =
       isByKey && this.element.querySelector<HTMLElement>(`[data-gid="${CSS.escape(gid)}"][data-id="${CSS.escape(id)}"] .qzWSItemTitle`);
     if (title && !isTextField(focusedElement())) title.focus({ preventScroll: true });
-    const follow = () => setTimeout(() => signal.aborted || this.followHand());
+    const follow = () => (this.pressed || this.laterRecents) && setTimeout(() => signal.aborted || this.followHand());
     for (const type of ['pointerover', 'pointerout', 'focusout']) addEventListener(type, follow, { signal, passive: true });
   }
 
