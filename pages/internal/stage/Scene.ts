@@ -149,6 +149,8 @@ export interface Scene<Document> {
   wordsOf?(id: string, at?: Point): Words | undefined;
   /** Turns to another text of a thing; false when there is none that way. */
   turnWords?(id: string, turn: Turn, stage: Stage<Document>): boolean;
+  /** The drawing takes the place of one in which somebody was writing: of several texts it turns to that one. */
+  takeWords?(before: Scene<Document>): void;
   /** Puts copied cells into the one that was written and those after it. */
   pasteCells?(id: string, text: string, stage: Stage<Document>): void;
   /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */

@@ -5,9 +5,20 @@ import { keyName } from '#common/utils/key-name.ts';
 import { mergeWords } from '#common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import type { Turn, Words } from './Scene.ts';
+import type { Scene, Turn, Words } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { styleKeys } from './style-commands.ts';
+
+/** What somebody was writing in a drawing whose place another one takes. */
+export interface LeftText<Document> {
+  readonly id: string;
+  readonly scene: Scene<Document>;
+  /** What they have written; empty where the text is as it was. */
+  readonly words: string;
+  readonly before: string;
+  readonly letters: readonly Node[];
+  readonly selected: readonly [anchor: Node | null, start: number, focus: Node | null, end: number];
+}
 
 /** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
 export class Writing<Document> {
@@ -72,6 +83,34 @@ export class Writing<Document> {
     return this.id === undefined ? undefined : this.stage.scene.wordsOf?.(this.id);
   }
 
+  /** The drawing is about to go: what was typed is stored from the one that comes. */
+  handOver(): LeftText<Document> | undefined {
+    const { id, stage, field, before, words } = this;
+    if (id === undefined) return undefined;
+    const typed = typedIn(field, words);
+    const { anchorNode = null, anchorOffset = 0, focusNode = null, focusOffset = 0 } = getSelection() ?? {};
+    this.id = undefined;
+    wakeShortcuts();
+    const selected = [anchorNode, anchorOffset, focusNode, focusOffset] as const;
+    return { id, scene: stage.scene, words: typed === before ? '' : typed, before, letters: [...field.childNodes], selected };
+  }
+
+  /** Goes on where the user wrote in another drawing. */
+  take({ id, scene, words, before, letters, selected: [anchor, start, focus, end] }: LeftText<Document>): void {
+    const { stage, field } = this;
+    stage.scene.takeWords?.(scene);
+    stage.selection.select([id]);
+    if (!this.start(id)) {
+      keepLostWords(deleted, words);
+      return;
+    }
+    this.before = before;
+    field.replaceChildren(...letters);
+    const placeOf = (node: Node | null) => (node && field.contains(node) ? node : field);
+    getSelection()?.setBaseAndExtent(placeOf(anchor), start, placeOf(focus), end);
+    stage.redraw();
+  }
+
   /** Keeps what was typed, unless that is taken back. */
   end(isKept = true): void {
     const { id, stage, field, before } = this;
@@ -82,12 +121,11 @@ export class Writing<Document> {
     const present = words?.text;
     this.id = stage.scene.written = undefined;
     wakeShortcuts();
-    // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
-    const typed = isKept ? (words?.form?.read(field) ?? field.innerText.replace(/\n$/, '')) : before;
+    const typed = isKept ? typedIn(field, words) : before;
     const text = words?.isLine && typed !== before ? typed.replace(/\s*\n\s*/g, ' ') : typed;
     // The field goes, and with it the keys would go to the page.
     if (field.contains(document.activeElement)) stage.focus();
-    const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;
+    const obstacle = present === undefined ? deleted : stage.work.obstacle;
     if (obstacle) keepLostWords(obstacle, text === before ? '' : text);
     // Somebody else may have written in it meanwhile.
     else if (text !== before) {
@@ -166,3 +204,8 @@ export class Writing<Document> {
     if (!isControl && document.activeElement !== this.field) this.end();
   }
 }
+
+const deleted = 'This text was deleted.';
+
+// biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
+const typedIn = (field: HTMLElement, words?: Words) => words?.form?.read(field) ?? field.innerText.replace(/\n$/, '');

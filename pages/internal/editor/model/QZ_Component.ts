@@ -26,6 +26,12 @@ export interface Viewed {
   readonly target?: string;
 }
 
+/** What somebody was writing in a component whose place another one takes. */
+export interface LeftWriting {
+  /** What they lose where that is gone, too. */
+  readonly words: string;
+}
+
 abstract class Stored {
   /** The persisted properties of the kind with their first values. */
   declare readonly defaults: object;
@@ -269,9 +275,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Something else is selected: whoever works inside the component leaves it. */
   closeEditor?(): void;
   /** The page is about to be fetched anew: what the user is writing in there, for the component that will take the place of this one. */
-  handOver?(): object | undefined;
-  /** Opens its editor where that of the other component was. */
-  continueWriting?(handedOver: object): void;
+  handOver?(): LeftWriting | undefined;
+  /** Opens its editor where that of the other component was; the keys wait until it is there. */
+  continueWriting?(handedOver: LeftWriting): unknown;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */

@@ -1,6 +1,8 @@
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepKeys } from '#common/utils/keep-keys.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
@@ -240,9 +242,13 @@ export const loadingOperations = {
     if (!this.page || !this.loadedPages.includes(page)) return;
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;
-    const writing = this.textEditor?.handOver();
-    const entered = this.inside?.cid ?? '';
-    const inside = this.inside?.handOver?.();
+    const { textEditor } = this;
+    const writing = textEditor?.handOver();
+    // A title is also written by who has not gone into its component.
+    const titled = isTextField(focusedElement()) && document.activeElement?.closest('.qzWFCompCls');
+    const worked = this.inside ?? (titled ? this.getComponentById(titled.id) : null);
+    const inside = worked?.handOver?.();
+    const isInside = this.inside !== null;
     this.inside?.closeEditor?.();
     const endKeeping = (writing || inside) && keepKeys();
     const [undo, redo] = [[...page.undo], [...page.redo]];
@@ -254,11 +260,14 @@ export const loadingOperations = {
     page.redo.push(...redo);
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
-    const again = this.getComponentByCId(entered);
-    if (inside) again?.continueWriting?.(inside);
-    else again?.openEditor?.(this);
-    if (writing) this.goOnWriting(writing);
-    if (endKeeping) await endKeeping(this.textEditor !== null || this.inside !== null);
+    const again = this.getComponentByCId(worked?.cid ?? '');
+    if (inside && !again) keepLostWords('Somebody else has deleted what you were writing in.', inside.words);
+    if (inside) await again?.continueWriting?.(inside);
+    else if (isInside) again?.openEditor?.(this);
+    const text = textEditor?.component;
+    if (text && !this.getComponentByCId(text.cid)) this.leaveDeleted({ component: text, written: text.text });
+    else if (writing) this.goOnWriting(writing);
+    if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
   },
 
   /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */

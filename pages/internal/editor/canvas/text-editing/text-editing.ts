@@ -31,7 +31,7 @@ export const textEditingOperations = {
   },
 
   /** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
-  leaveDeleted({ component, written }: TextEditor): void {
+  leaveDeleted({ component, written }: Pick<TextEditor, 'component' | 'written'>): void {
     const { page } = this;
     restUntilPause();
     this.stopEditingText();

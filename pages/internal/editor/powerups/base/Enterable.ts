@@ -4,16 +4,18 @@ import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '#common/
 import { focusedElement } from '#common/utils/focus.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { inkOnPaper } from '#editor/components/base/control.ts';
-import { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
-import type { LeftField, Writing } from './Writing.ts';
+import { type LeftField, newWords, type Writing } from './Writing.ts';
 
 /** What the user was writing in one of the `writings`. */
-interface LeftText {
+interface LeftText extends LeftWriting {
+  /** A title is also written by who has not come into the component. */
+  readonly isInside: boolean;
   readonly place: number;
   readonly field: LeftField;
 }
@@ -169,18 +171,20 @@ export abstract class Enterable extends QZ_Component {
     this.presence.leave();
   }
 
-  override handOver(): object | undefined {
+  override handOver(): LeftWriting | undefined {
     for (const [place, writing] of this.writings.entries()) {
       const field = writing.handOver();
-      if (field) return { place, field } satisfies LeftText;
+      const left: LeftText | undefined = field && { words: newWords(field), isInside: this.presence.isEntered, place, field };
+      if (left) return left;
     }
     return undefined;
   }
 
-  override continueWriting(handedOver: object): void {
-    const { place, field } = handedOver as LeftText;
-    this.presence.enter();
+  override continueWriting(left: LeftWriting): unknown {
+    const { isInside, place, field } = left as LeftText;
+    if (isInside) this.presence.enter();
     this.writings[place]?.take(field);
+    return undefined;
   }
 
   override startFocusMode(): void {

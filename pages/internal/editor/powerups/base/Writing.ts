@@ -36,6 +36,9 @@ export interface LeftField {
   readonly selection: readonly [start: number, end: number];
 }
 
+/** What its user has written; empty where the text is as it was. */
+export const newWords = ({ first, value }: LeftField): string => (value === first ? '' : value);
+
 interface Owner {
   readonly writings: Writing[];
   readonly isReadonly: boolean;
@@ -79,7 +82,7 @@ export class Writing {
     this.left = undefined;
     if (this.open) return;
     this.start('');
-    keepLostWords('Somebody else has deleted what you were writing in.', left.value === left.first ? '' : left.value);
+    keepLostWords('Somebody else has deleted what you were writing in.', newWords(left));
   }
 
   /** The field, while the text of this name is written. */

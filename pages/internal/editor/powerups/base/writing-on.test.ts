@@ -1,13 +1,20 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as shown, userEvent } from 'vitest/browser';
+import { isTextField } from '#common/utils/focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { designForm } from '#contract/powerups/design.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
+import { floorPlanForm } from '#contract/powerups/floor-plan.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
+import { Design } from '../design/Design.ts';
 import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
+import type { Drawing } from '../stage/Drawing.ts';
 import type { PowerUp } from './PowerUp.ts';
+import type { TitledPowerUp } from './TitledPowerUp.ts';
 
-type Start = (powerUp: PowerUp) => void;
+type Start = (powerUp: PowerUp) => unknown;
 
 const begin: Start = (powerUp) => powerUp.beginWriting?.(new KeyboardEvent('keydown', { key: 'P' }));
 const rename: Start = (powerUp) => {
@@ -17,21 +24,49 @@ const rename: Start = (powerUp) => {
   map.startInlineRename(map.selectedId);
 };
 
-test.each<[string, string, Start]>([
+const title: Start = (powerUp) => (powerUp as unknown as TitledPowerUp).editTitle();
+const write = (id: string, at?: Point) => async (powerUp: PowerUp) => {
+  const drawing = powerUp as unknown as Drawing<unknown>;
+  drawing.openEditor();
+  // Its first page is stored as the one that shows.
+  if (drawing instanceof Design) drawing.goPage('p2');
+  await expect.poll(() => drawing.stage).toBeDefined();
+  drawing.stage?.open(id, at);
+};
+
+const words = { id: 't', type: 'text', x: 20, y: 20, w: 300, h: 40, text: 'Old' };
+const pages = [
+  { id: 'p1', w: 600, h: 270, els: [] },
+  { id: 'p2', w: 600, h: 270, els: [words] },
+];
+const table = { id: 't', type: 'table', x: 16, y: 16, w: 358, h: 160, props: { rows: [['Tea', 'Old']] } };
+const plan = { rooms: [], items: [], labels: [{ id: 't', text: 'Old', x: 2, y: 2 }] };
+
+test.each<[string, string, Start, stored?: [property: string, data: string]]>([
   ['the title of a card', 'QZ_Kanban_ID', begin],
   ['a topic', 'QZ_MindMap_ID', rename],
   ['a cell of a table', 'QZ_BoardTable_ID', begin],
   ['a cell of a spreadsheet', 'QZ_Spreadsheet_ID', begin],
-])('while the page is fetched anew one writes on in %s, in the same place', async (_, type, start) => {
-  const component = `<component type="${type}" eid="k" cid="k" x="20" y="60" w="632" h="300"><settings></settings></component>`;
+  ['the title of a design', 'QZ_Design_ID', title],
+  ['a text of a design', 'QZ_Design_ID', write('t'), ['designData', designForm.write({ page: 0, pages })]],
+  ['a text of a video', 'QZ_VideoMaker_ID', write('t'), ['videoData', designForm.write({ page: 0, pages })]],
+  [
+    'a cell of a screen',
+    'QZ_Wireframe_ID',
+    write('t', { x: 200, y: 90 }),
+    ['wireframeData', encodeDocument({ version: 1, nodes: [table], device: 'phone' })],
+  ],
+  ['a label of a floor plan', 'QZ_FloorPlan_ID', write('t'), ['floorPlanData', floorPlanForm.write(plan)]],
+])('while the page is fetched anew one writes on in %s, in the same place', async (_, type, start, stored = ['text', '']) => {
+  const component = storedPowerUp(type, ...stored);
   const { editor, powerUp } = await openPowerUp<PowerUp>(component);
   const { page } = editor;
   if (!page) throw new Error('No page is open');
-  start(powerUp);
-  await expect.poll(() => document.activeElement?.matches('input, textarea')).toBe(true);
+  await start(powerUp);
+  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
   await userEvent.keyboard('Plan wek{ArrowLeft}');
   // What a cell holds is stored as one types; a title is with Enter.
-  if (type.match(/Table|sheet/)) await expect.poll(() => JSON.stringify(powerUp.document)).toContain('Plan wek');
+  if (type.match(/BoardTable|sheet/)) await expect.poll(() => JSON.stringify(powerUp.document)).toContain('Plan wek');
   const data = page.formXML();
   let arrive: (answer: StoredPage) => void = () => {};
   const answer = new Promise<StoredPage>((resolve) => (arrive = resolve));
@@ -39,22 +74,41 @@ test.each<[string, string, Start]>([
   await userEvent.keyboard('ef{Backspace}');
   arrive({ eid: page.eid, name: '', data });
   await renewing;
-  await userEvent.keyboard('{End}s{Enter}');
-  const renewed = page.getComponentByCID('k') as unknown as PowerUp;
+  await userEvent.keyboard('{End}s');
+  const renewed = page.getComponentByCID('k') as unknown as PowerUp & { readonly text?: string };
   expect(renewed).not.toBe(powerUp);
-  await expect.poll(() => JSON.stringify(renewed.document)).toContain('"Plan weeks"');
+  editor.endWriting();
+  await expect.poll(() => JSON.stringify([renewed.text, renewed.document])).toContain('"Plan weeks"');
+  expect(JSON.stringify(renewed.document)).not.toContain('Old');
 });
 
-test('whoever writes in something that is gone from the page that was fetched is told so, and keeps their words', async () => {
-  const board = (id: string) =>
-    storedPowerUp('QZ_Kanban_ID', 'kanbanData', encodeDocument({ columns: [{ id, title: id, cards: [] }], settings: {} }));
+const board = (id: string) =>
+  storedPowerUp('QZ_Kanban_ID', 'kanbanData', encodeDocument({ columns: [{ id, title: id, cards: [] }], settings: {} }));
+
+test.each([
+  ['a list', board('theirs')],
+  ['a whole board', ''],
+])('whoever writes in %s that is gone from the page that was fetched is told so, and keeps their words', async (_, theirs) => {
   const { editor, powerUp } = await openPowerUp<PowerUp>(board('mine'));
   const { page } = editor;
   if (!page) throw new Error('No page is open');
   begin(powerUp);
   await expect.poll(() => document.activeElement?.matches('input')).toBe(true);
   await userEvent.keyboard('Buy milk');
-  const data = page.formXML().replace(/(?<=name="kanbanData"[^>]*>)[^<]*/, () => /(?<=String">)[^<]*/.exec(board('theirs'))?.[0] ?? '');
+  const data = page.formXML().replace(/<component type="QZ_Kanban_ID".*<\/component>(?=.*<\/component>)/s, theirs);
   await editor.renewPage(page, { eid: page.eid, name: '', data });
   await expect.element(shown.getByText('Somebody else has deleted what you were writing in')).toBeVisible();
+});
+
+test('whoever writes in a shape that is gone from the page that was fetched can bring it back with their words', async () => {
+  const { editor } = await openPowerUp<PowerUp>(board('mine') + storedPowerUp('QZ_Rectangle2', 'text', '', { eid: 's', x: 660, w: 100 }));
+  const { page } = editor;
+  const shape = page?.getComponentByCID('s');
+  if (!page || !shape) throw new Error('The shape is missing');
+  editor.selectItems([shape]);
+  editor.editText();
+  await userEvent.keyboard('Buy milk');
+  await editor.renewPage(page, { eid: page.eid, name: '', data: '<component type="Page"></component>' });
+  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  await expect.poll(() => page.getComponentByCID('s')).toMatchObject({ text: 'Buy milk' });
 });

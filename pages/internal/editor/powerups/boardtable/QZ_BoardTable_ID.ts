@@ -221,7 +221,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.select(selected);
     this.write({ noteId });
     if (this.field) goOnAt(this.field.element, left);
-    else keepLostWords('Somebody else has deleted this cell.', left.text);
+    else keepLostWords('Somebody else has deleted this cell.', left.words);
   }
 
   select(selected: Selected | undefined): void {

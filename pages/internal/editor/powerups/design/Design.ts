@@ -24,6 +24,7 @@ import {
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../components/base/library-frame.ts';
@@ -41,6 +42,10 @@ import { sizeOnBoard } from './size-on-board.ts';
 import type { Recoloring } from './themes/without-card.ts';
 
 const stored = { text: '', lastLibraryPack: '' };
+
+interface LeftOnPage extends LeftWriting {
+  readonly page: string | undefined;
+}
 
 /** What is drawn on pages, by hand: a design, and a video, whose pages are its scenes. */
 export abstract class Design extends withProperties(Drawing<DesignDocument, typeof changes>, stored) {
@@ -273,7 +278,18 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     this.render('esize');
   }
 
-  private async openStage(): Promise<void> {
+  /** Whoever writes goes on on the same page. */
+  override handOver(): LeftOnPage | undefined {
+    const left = super.handOver();
+    return left && { ...left, page: this.page?.id };
+  }
+
+  override continueWriting(left: LeftOnPage): Promise<void> {
+    if (left.page !== undefined) this.goPage(left.page);
+    return super.continueWriting(left);
+  }
+
+  protected async openStage(): Promise<void> {
     const open = await holdKeysFor(this.loadStage());
     if (this.stage || !this.presence.isInUse || !this.page) return;
     this.takeStage(open());

@@ -262,7 +262,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     this.tools?.begin();
   }
 
-  private async openStage(): Promise<void> {
+  protected async openStage(): Promise<void> {
     const { openFloorPlan } = await holdKeysFor(import('./open-floor-plan.ts'));
     if (this.stage || !this.presence.isInUse || !this.document) return;
     const { stage, tools } = openFloorPlan(this);

@@ -166,7 +166,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     const { rows, cols } = this.document ? lineNames(this.document) : { rows: [], cols: [] };
     const cell = { row: rows.indexOf(row), col: cols.indexOf(col) };
     if (cell.row < 0 || cell.col < 0) {
-      keepLostWords('Somebody else has deleted this cell.', left.text);
+      keepLostWords('Somebody else has deleted this cell.', left.words);
       return;
     }
     this.presence.enter();

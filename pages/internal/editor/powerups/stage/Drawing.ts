@@ -1,6 +1,9 @@
 import type { Point } from '#common/utils/geometry.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Changes } from '#contract/powerups/document.ts';
+import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 import type { Stage } from '#stage/Stage.ts';
+import type { LeftText } from '#stage/Writing.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { pointIn, visibleMiddle } from './placing.ts';
 
@@ -21,6 +24,21 @@ export abstract class Drawing<
     this.redraw();
     // Whoever writes in it from now on finds its tools there.
     this.redrawNow();
+  }
+
+  /** Loads it for who has come in, where there is none yet. */
+  protected abstract openStage(): Promise<void>;
+
+  override handOver(): LeftWriting | undefined {
+    return this.stage?.writing.handOver() ?? super.handOver();
+  }
+
+  override async continueWriting(left: LeftWriting): Promise<void> {
+    if (!('letters' in left)) return void super.continueWriting(left);
+    this.presence.enter();
+    if (!this.isReadonly) await this.openStage();
+    if (this.stage) this.stage.writing.take(left as LeftText<Shown>);
+    else keepLostWords('You can only look at this now.', left.words);
   }
 
   protected closeStage(): void {

@@ -4,12 +4,17 @@ import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import type { Changes } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
+import type { LeftWriting } from '../../model/QZ_Component.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { branchCommands } from './branch-commands.ts';
 import { revealInside } from './reveal.ts';
 
 const keys = keyTable(Object.values(branchCommands));
+
+interface Left extends LeftWriting {
+  readonly selectedId: string;
+}
 
 /** Where the branch that is dragged would land. */
 export interface Landing {
@@ -104,12 +109,12 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     this.selectNode('');
   }
 
-  override handOver(): { readonly selectedId: string } | undefined {
+  override handOver(): Left | undefined {
     const left = super.handOver();
     return left && { ...left, selectedId: this.selectedId };
   }
 
-  override continueWriting(left: { readonly selectedId: string }): void {
+  override continueWriting(left: Left): void {
     this.selectNode(left.selectedId);
     super.continueWriting(left);
   }

@@ -245,7 +245,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     else if (this.presence.isInUse) this.startInteract();
   }
 
-  private async openStage(): Promise<void> {
+  protected async openStage(): Promise<void> {
     const { openWireframe } = await holdKeysFor(import('./open-wireframe.ts'));
     if (this.stage || !this.presence.isInUse) return;
     this.takeStage(openWireframe(this));

@@ -178,6 +178,13 @@ export class WireframeScene implements Scene<Screen> {
     return this.text && texts.length > 0 ? wordsIn(node, this.text.part, texts) : undefined;
   }
 
+  takeWords({ text, byId }: WireframeScene): void {
+    this.text = text;
+    this.turned = this.written = text?.id;
+    this.followText(byId);
+    this.written = undefined;
+  }
+
   /** In a table a row is added for who goes on behind its last cell. */
   turnWords(id: string, turn: Turn, stage: Stage<Screen>): boolean {
     const node = this.byId.get(id);

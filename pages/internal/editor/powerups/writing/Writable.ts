@@ -1,4 +1,4 @@
-import type { Resizes } from '../../model/QZ_Component.ts';
+import type { LeftWriting, Resizes } from '../../model/QZ_Component.ts';
 import './written.css';
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
@@ -46,7 +46,7 @@ export const filesIn = (data: DataTransfer | null): File[] | undefined =>
   data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
 
 /** What the user was writing, and what they had typed before there was an editor for it. */
-interface HandedOver {
+interface HandedOver extends LeftWriting {
   readonly typed: string;
   readonly writing: Writing | undefined;
 }
@@ -133,7 +133,9 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   }
 
   override handOver(): HandedOver {
-    return { typed: this.typed, writing: this.shared?.handOver() ?? this.takenOver };
+    // biome-ignore lint/performance/useDomNodeTextContent: it has lines.
+    const words = this.surface?.element.innerText ?? this.typed;
+    return { words, typed: this.typed, writing: this.shared?.handOver() ?? this.takenOver };
   }
 
   override continueWriting({ typed, writing }: HandedOver): void {
