@@ -3,12 +3,8 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { chromium } from 'playwright';
-import { build, preview, runnerImport } from 'vite';
-import { drawingData } from './drawing-data.mjs';
-
-const root = join(import.meta.dirname, '..');
-const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
+import { runnerImport } from 'vite';
+import { openBuilt } from './open-built.mjs';
 
 /** @typedef {import('../bench/benchmark.ts').Benchmark} Benchmark */
 /** @typedef {{ run<Result>(file: string, measure: (benchmark: Benchmark) => Promise<Result>): Promise<Result>, close(): Promise<void> }} Stage */
@@ -52,7 +48,7 @@ export async function openStage(files) {
 
 /** @type {Stage['run']} */
 async function runHere(file, measure) {
-  const { module } = /** @type {{ module: { default: Benchmark } }} */ (await runnerImport(file, isQuiet));
+  const { module } = /** @type {{ module: { default: Benchmark } }} */ (await runnerImport(file, { configFile: false, logLevel: 'error' }));
   const benchmark = module.default;
   try {
     return await measure(benchmark);
@@ -63,27 +59,7 @@ async function runHere(file, measure) {
 
 /** @returns {Promise<Stage>} */
 async function openPages() {
-  const outDir = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
-  await build({
-    ...isQuiet,
-    root,
-    plugins: [drawingData()],
-    build: {
-      outDir,
-      target: 'chrome140',
-      minify: false,
-      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
-      rolldownOptions: {
-        input: join(root, 'bench', 'page.html'),
-        output: { keepNames: true },
-        // What a benchmark loads later would else import from its file, which waits for just that.
-        experimental: { chunkOptimization: false },
-      },
-    },
-  });
-  const server = await preview({ ...isQuiet, root, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
-  const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
-  const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER, args: [names] });
+  const { browser, close } = await openBuilt('bench/page.html');
   const service = await startService();
   return {
     async run(file, measure) {
@@ -100,9 +76,7 @@ async function openPages() {
     },
     async close() {
       await service.end();
-      await browser.close();
-      await server.close();
-      await rm(outDir, { recursive: true });
+      await close();
     },
   };
 }

@@ -1,0 +1,44 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright';
+import { build, preview } from 'vite';
+import { findBrowser } from './browser.mjs';
+import { drawingData } from './drawing-data.mjs';
+
+const root = join(import.meta.dirname, '..');
+
+/**
+ * The application's own Chromium, where a page of tests or benchmarks is at `http://app.localhost/`, built as our pages are: from its
+ * sources each window would fetch thousands of files.
+ * @param {string} page its file, from the folder of the project
+ */
+export async function openBuilt(page) {
+  const outDir = await mkdtemp(join(tmpdir(), 'quazel-page-'));
+  const isQuiet = { root, configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
+  await build({
+    ...isQuiet,
+    plugins: [drawingData()],
+    build: {
+      outDir,
+      target: 'chrome140',
+      minify: false,
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+      rolldownOptions: {
+        input: join(root, page),
+        output: { keepNames: true },
+        // What is loaded later would else import from the file of the page, which may wait for just that.
+        experimental: { chunkOptimization: false },
+      },
+    },
+  });
+  const server = await preview({ ...isQuiet, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
+  const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
+  const close = async () => {
+    await browser.close();
+    await server.close();
+    await rm(outDir, { recursive: true });
+  };
+  return { browser, close };
+}
