@@ -1,8 +1,12 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
 import { closeWindow } from './harness/close-window.ts';
+import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row, shows } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
@@ -217,4 +221,27 @@ test('whoever closes a window with something that is not finished reads what it 
     await question.getByRole('button', { name: 'Close' }).click();
     await expect.poll(() => page.isClosed()).toBe(true);
   }
+});
+
+test('whoever is signed out from another computer writes on, signs in where they are, and all of it is stored', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app);
+  const service = await app.service();
+  const elsewhere = await service.manager<QZ_Authentication>('QZ_Authentication').checkUser(user.username, 'correct horse');
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager', elsewhere ?? undefined);
+  await accounts.changePassword(elsewhere as UserRecord, 'correct horse', 'battery staple');
+  const hand = new Hand(editor);
+  await hand.draw('r', [100, 100], [300, 200]);
+  await hand.press('Enter');
+  await editor.keyboard.type('Ask Grace');
+  await editor.getByText('You were signed out').waitFor();
+  await editor.keyboard.type(' about the budget');
+  await editor.getByRole('button', { name: 'Sign in again' }).click();
+  await editor.frameLocator('iframe[title="Sign in again"]').getByLabel('Password').fill('battery staple');
+  await editor.keyboard.press('Enter');
+  await editor.getByText('You were signed out').waitFor({ state: 'detached' });
+  await editor.getByText('Saved', { exact: true }).waitFor();
+  // The key in the address of the window was one of the former sign-in.
+  await editor.reload();
+  await editor.getByText('Ask Grace about the budget').waitFor();
 });

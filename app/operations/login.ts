@@ -7,7 +7,11 @@ import type { Implementation } from './asker.ts';
 
 export const loginOperations: Implementation<LoginOperations> = {
   findStartPage: ({ shell }) => findStartPage(shell),
-  keepLogin: (_asker, user, isFromProvider) => keepLogin(user, isFromProvider),
+  keepLogin({ shell }, user, isFromProvider) {
+    const isKept = keepLogin(user, isFromProvider);
+    shell.bridge.tell('signed-in', null);
+    return isKept;
+  },
   keepLoginInFile,
   signedInUser: () => signedInUser,
   isProviderLogin: () => isProviderLogin,

@@ -7,6 +7,8 @@ export interface MainMessages {
   'close-requested': string | null;
   /** A download lies complete in the user's folder, or has failed. `address` is where its content came from. */
   'download-finished': { address: string } & ({ path: string } | { problem: string });
+  /** Somebody has signed in, in whichever window: ask `signedInUser` who. */
+  'signed-in': null;
   /** An editor window goes to this page of its project, and there to a comment. */
   'show-page': { pageId: string; feedbackId?: string };
   /** An editor window opens its team chat. */

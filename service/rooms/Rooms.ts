@@ -295,6 +295,8 @@ async function reply<Answer>(
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error);
     const isKept = sender !== undefined && isDiskFull(error);
+    // The window keeps what it has sent, and learns from the next handshake that its user has to sign in again.
+    if (sender && sentenceOf(error) === signInAgain) return void sender.conn.close();
     respond((isKept ? { failed: keptInWindow } : { refused: sentenceOf(error) }) as Answer);
     if (isKept) sender.conn.close();
   }

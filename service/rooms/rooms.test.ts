@@ -285,3 +285,16 @@ test('what a full disk cannot keep is not refused: the connection ends, and the 
   // The client comes back by itself after this end, and not after a farewell.
   expect(await hasEnded).toBe('transport close');
 });
+
+test('an edit of somebody who was signed out is not refused: the connection ends, and the window keeps it for when they are back', async () => {
+  const user = await service.signUp('signed-out@example.com');
+  await projects.create(user, { id: 'left', ...options });
+  const { socket, edit, send } = await join(user, 'left');
+  expect(await send('drawn')).toHaveProperty('seq');
+  service.inside.accounts.signOut(user);
+  const hasEnded = new Promise((resolve) => socket.once('disconnect', resolve));
+  const answer = vi.fn();
+  socket.emit('sendmsg', edit('lost?') as never, answer);
+  expect(await hasEnded).toBe('transport close');
+  expect(answer).not.toHaveBeenCalled();
+});

@@ -18,7 +18,7 @@ export interface AtelionPage {
   redraw(): void;
   showRoute(route: string): void;
   checkNetwork(): Promise<void>;
-  logoutSession(): Promise<void>;
+  signInAgain(): Promise<void>;
 }
 
 /** What the page has fetched for them, and its ways to a new project. */

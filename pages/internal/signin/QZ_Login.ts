@@ -14,6 +14,9 @@ export class QZ_Login {
   private otpPublicid = '';
   private otpGoogleuser = false;
 
+  /** `only` is whose work the window holds that frames this page. */
+  constructor(private readonly only?: string | null) {}
+
   async checkLogin(username: string, password: string): Promise<SignInStep> {
     return this.redirect(await QZ_Authentication.checkUserDesktop(username, password, true), false);
   }
@@ -43,10 +46,12 @@ export class QZ_Login {
   /** Judges the service's answer; `glogin` says that an identity provider vouched for the user. */
   async redirect(user: SignedInUser | null, glogin: boolean): Promise<SignInStep> {
     if (!user?.password) return 'refused';
+    if (this.only && user.username.toLowerCase() !== this.only.toLowerCase()) throw new Error(`Sign in as ${this.only}.`);
     if (user.auth2fa) return this.askForCode(user, glogin);
     const [isKept] = await Promise.all([shell.keepLogin(user, glogin), shell.setOffline(false)]);
     if (!isKept) noteThatLoginEnds();
-    location.replace('dashboard.html');
+    if (parent !== window) parent.postMessage({ cmd: 'signedin' }, location.origin);
+    else location.replace('dashboard.html');
     return 'done';
   }
 

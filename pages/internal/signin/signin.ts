@@ -14,9 +14,12 @@ import { wantedService } from '#subjects/workspaces/launch-links.ts';
 import { offerFiles } from './offer-files.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
 
-/** Opens as `signin.html?email=<last user>&because=<why the stored login does not do: refused, offline or code>`. */
+/**
+ * Opens as `signin.html?email=<last user>&because=<why the stored login does not do: refused, offline or code>`. With `again` it is framed by a
+ * window whose user was signed out.
+ */
 const given = new URLSearchParams(location.search);
-const login = new QZ_Login();
+const login = new QZ_Login(given.has('again') ? given.get('email') : undefined);
 
 const refusal = 'Authentication failed!. Check password';
 const noAnswer = 'The service does not answer. Try again.';
@@ -96,7 +99,8 @@ for (const [field, step] of [
     step.querySelector('button')?.click();
   });
 
-offerFiles();
+if (given.has('again')) signInAgain();
+else offerFiles();
 void showProviders();
 void showService();
 
@@ -111,6 +115,18 @@ async function showService(): Promise<void> {
   onShared('launchLink', follow, new AbortController().signal);
   if (!follow() && given.has('team')) showTeam();
   if (isTeam && (await askAboutService())?.takesNewcomers === false) form.querySelector('#create')?.remove();
+}
+
+/** The window around this page goes on afterwards, or without. */
+function signInAgain(): void {
+  const leave = () => parent.postMessage({ cmd: 'signinlater' }, location.origin);
+  (passwordStep.querySelector('h1') as HTMLElement).textContent = 'Sign in again';
+  username.readOnly = true;
+  form.classList.add('is-framed');
+  for (const element of form.querySelectorAll('#create, .qz-login-foot')) element.remove();
+  (form.querySelector('#later') as HTMLElement).hidden = false;
+  onClick('#later', leave);
+  addEventListener('keydown', ({ key }) => key === 'Escape' && leave());
 }
 
 function showTeam(address = ''): true {

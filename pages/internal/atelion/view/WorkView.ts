@@ -80,7 +80,7 @@ export class WorkView {
     }
     if (dashboard.listing === 'failed') {
       const title = 'Your projects could not be loaded';
-      const signIn = html`<button class="qz-btn is-main is-large" @click=${() => main.logoutSession()}>Sign in again</button>`;
+      const signIn = html`<button class="qz-btn is-main is-large" @click=${() => main.signInAgain()}>Sign in again</button>`;
       if (dashboard.refusal)
         return { isEmpty: true, content: emptyState(title, { icon: 'lock', text: dashboard.refusal, actions: signIn }) };
       return failed(title, () => dashboard.fetchDashboardData());

@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { signInAgain } from '#subjects/account/sign-in-again.ts';
 import { mayLoseDrafts } from '#subjects/account/signing-out.ts';
 import type { AccountTabId } from '../account/AccountController.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
@@ -36,6 +37,11 @@ export const sessionOperations = {
   /** Only the account frame has one. In a window of its own it tells itself, and its host listens there. */
   tellFramingWindow(cmd: 'accountframeloaded' | 'accountframeclose' | 'accountframelogout'): void {
     if (this.accountFrame) parent.postMessage({ cmd }, location.origin);
+  },
+
+  /** Open projects stay open, and go on too. */
+  async signInAgain(): Promise<void> {
+    if (await signInAgain()) location.reload();
   },
 
   async logoutHandler(): Promise<void> {

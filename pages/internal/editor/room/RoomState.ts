@@ -51,6 +51,8 @@ export class RoomState {
   banner: 'offline' | 'online' | null = null;
   /** The service refused the handshake. */
   authRejected = false;
+  /** The service does not know the user any more, as after a new password on another computer. */
+  isSignedOut = false;
   /** Why the user may not be in the room any more. */
   refusal = '';
   /** The service has let this window in, at least once. */

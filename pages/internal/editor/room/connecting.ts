@@ -1,6 +1,7 @@
 import { io } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { isInApplication } from '#common/shell.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { shortBreak } from '#common/utils/network.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
@@ -15,11 +16,13 @@ import { receivers } from './receivers.ts';
 /** The socket: it connects, joins the room of the project, and comes back after an outage. */
 export const connectingOperations = {
   connect(): void {
-    const { username, password, company } = QZ_UserSession.getUser();
     this.address = QZ_Global.roomServerURL();
     const socket = io(this.address, {
       forceNew: true,
-      auth: { username, password, company },
+      auth: (answer) => {
+        const { username, password, company } = QZ_UserSession.getUser();
+        answer({ username, password, company });
+      },
       transports: ['websocket'],
       reconnectionDelay: 300,
       reconnectionDelayMax: 3000,
@@ -109,6 +112,10 @@ export const connectingOperations = {
   },
 
   handleConnectError({ message }: Error): void {
+    if (message === 'auth_invalid' && isInApplication) {
+      this.awaitSignIn();
+      return;
+    }
     if ((handshakeRefusals as readonly string[]).includes(message)) {
       if (!this.authRejected) void alert(refusal);
       this.authRejected = true;
@@ -174,6 +181,7 @@ export const connectingOperations = {
     if (!this.isNumbered) return void this.send(cmd, fields);
     const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
     const reply = await sending.catch(() => ({ refused: 'The service did not answer.' }));
+    if ('failed' in reply) return reply.failed;
     return 'refused' in reply ? reply.refused : undefined;
   },
 } satisfies ThisType<RoomController>;

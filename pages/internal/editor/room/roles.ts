@@ -1,6 +1,8 @@
 import { notice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
+import { onSignedIn } from '#subjects/account/on-signed-in.ts';
+import { renewWindowKey } from '#subjects/account/window-key.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
@@ -44,6 +46,23 @@ export const roleOperations = {
       else this.awaitAccess();
     };
     setTimeout(ask, accessTime);
+  },
+
+  /** What the user does stays on this machine until they have signed in again, in whichever window. */
+  awaitSignIn(): void {
+    if (this.isSignedOut) return;
+    this.isSignedOut = true;
+    const over = new AbortController();
+    const goOn = () => {
+      over.abort();
+      this.isSignedOut = false;
+      renewWindowKey().catch(reportError);
+      this.socket?.connect();
+      this.editor.redraw();
+    };
+    onSignedIn(goOn, AbortSignal.any([over.signal, this.editor.lifetime]));
+    void this.editor.keepDrafts();
+    this.editor.redraw();
   },
 
   /** Nothing that is unsaved could be saved: the window closes unasked. */

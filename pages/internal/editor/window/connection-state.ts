@@ -8,12 +8,12 @@ const comfort = 'What you do now is kept, and goes to the others when the connec
 export function connectionState({ failedSaves }: EditorController): unknown {
   // A blank board goes to the trash as one leaves it.
   if (qz_main.derezBarController?.isLeaving) return nothing;
-  const { refusal, socketDisconnected, banner } = qz_main.rtc ?? {};
+  const { refusal, socketDisconnected, banner, isSignedOut } = qz_main.rtc ?? {};
   // Whoever has no access has fewer buttons beside it.
   if (refusal) return html`<div class="editor-refusal">${problemSign('lock', refusal)}</div>`;
   // Without a network, what needs one is gone at once, and so is this sign there at once.
   const isCut = socketDisconnected || (qz_main.OFFLINE && qz_main.rtc !== undefined);
-  return isCut && failedSaves === 0 && !banner ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
+  return isCut && failedSaves === 0 && !banner && !isSignedOut ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
 }
 
 /** What the bar has no room for stands in the tooltip. */

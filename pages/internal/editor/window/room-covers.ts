@@ -7,6 +7,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 export function roomCovers(editor: EditorController): unknown {
   const { rtc } = qz_main;
   if (rtc?.banner === 'offline') return [html`<div id="qzEditorBackdrop" class="editor-cover"></div>`, offlineBanner];
+  if (rtc?.isSignedOut) return signedOutBanner;
   return [pageLock(editor), rtc?.banner === 'online' ? onlineBanner : nothing];
 }
 
@@ -15,6 +16,11 @@ const offlineBanner = html`<div id="qzOfflineBanner" class="qzNetworkSyncMsg edi
 </div>`;
 
 const onlineBanner = html`<div id="qzOnlineBanner" class="qzNetworkSyncMsg editor-banner" role="status">${icon('check')} Back Online</div>`;
+
+const signedOutBanner = html`<div class="editor-banner" role="alert">
+  ${icon('lock')}<span>You were signed out. Your work stays on this computer until you sign in again.</span>
+  <button class="qz-btn is-main" @click=${async () => (await import('#subjects/account/sign-in-again.ts')).signInAgain()}>Sign in again</button>
+</div>`;
 
 function pageLock(editor: EditorController): unknown {
   const { rtcEditor, rtcEditorName } = editor.page ?? {};

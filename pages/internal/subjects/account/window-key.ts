@@ -20,9 +20,14 @@ export async function mintKey(start?: AIStart): Promise<string> {
  */
 export async function checkWindowKey(): Promise<string> {
   const given = new URLSearchParams(location.search).get('publicid') ?? '';
-  const [prompt, next] = await Promise.all([QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given), mintKey()]);
+  const [prompt] = await Promise.all([QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given), renewWindowKey()]);
+  return prompt;
+}
+
+/** Leaves a new key in this window's address: one holds only as long as the sign-in that it was made with. */
+export async function renewWindowKey(): Promise<void> {
+  const next = await mintKey();
   const address = new URL(location.href);
   address.searchParams.set('publicid', next);
   history.replaceState(history.state, '', address);
-  return prompt;
 }

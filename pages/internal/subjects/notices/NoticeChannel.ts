@@ -3,6 +3,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '#contract/notices/channel.ts';
+import { onSignedIn } from '../account/on-signed-in.ts';
 
 export type Receivers = Readonly<Record<string, (notice: Notice) => void>>;
 
@@ -41,6 +42,7 @@ export class NoticeChannel {
     socket.on('disconnect', () => this.events.dispatchEvent(new Event('leave')));
     // The socket does not come back by itself when the service has ended it.
     socket.on('disconnect', (reason) => reason === 'io server disconnect' && setTimeout(() => socket.connect(), 1000));
+    onSignedIn(() => socket.active || socket.connect(), this.lifetime);
     socket.on('connect_error', () => {
       // The service may have come back at another address.
       if (address === QZ_Global.getNodeServerURL()) return;

@@ -166,6 +166,8 @@ export const savingOperations = {
 
 /** With the reason, where the service has given one: only the user can make room on a full disk. */
 function tellFailure(reason: string): void {
+  // That stands over the canvas already.
+  if (qz_main.rtc?.isSignedOut) return;
   const message = 'Cannot save due to server issue. Try again';
   if (reason === incompleteReply) display_ActionIndicator(message);
   else display_ActionIndicator(`${message}\n${reason}`, 8000);
