@@ -39,7 +39,7 @@ export const writingOperations = {
   /** Tab in a note: the one beside it is written in next, a new one with the same look where there is none. */
   writeNextNote(note: QZ_Component, way: 1 | -1): boolean {
     if (!/^QZ_(Note2?|Sticky\w+)$/.test(note.NAME)) return false;
-    const neighbour = this.noteBeside(note, way);
+    const neighbour = this.noteBeside(note, way) ?? (way > 0 ? this.noteAt(this.placeBeside(note), note) : undefined);
     if (!neighbour && way < 0) return true;
     this.stopEditingText();
     if (neighbour) {
@@ -49,32 +49,42 @@ export const writingOperations = {
       const next = alike(note);
       const frame = this.page?.frames?.ownerOf(note);
       const grow = () => frame && this.page?.frames?.grow(frame, next);
-      this.placeComponent(next, this.placeBeside(note, next), false, grow);
+      this.placeComponent(next, this.placeBeside(note), false, grow);
     }
     this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);
     return true;
   },
 
-  /** In the same row, and no further than a note would have room between them. */
+  /** In the same row of the same section, and no further than a note would have room between them. */
   noteBeside(note: QZ_Component, way: 1 | -1): QZ_Component | undefined {
     const distance = (other: QZ_Component) => (way > 0 ? other.x - note.x - note.width : note.x - other.x - other.width);
     const isBeside = (other: QZ_Component) =>
-      other !== note &&
-      other.NAME === note.NAME &&
-      !other.transformLock &&
       (other.x - note.x) * way > 0 &&
       Math.abs(other.y - note.y) < note.height / 2 &&
       distance(other) > -gap &&
-      distance(other) < note.width;
+      distance(other) < note.width &&
+      this.isAlongside(note, other);
     const found = this.page?.childComponents.data.filter(isBeside) ?? [];
     return found.sort((one, other) => distance(one) - distance(other))[0];
   },
 
+  /** A note that has this place already, but for a small shift. */
+  noteAt({ x, y }: Point, note: QZ_Component): QZ_Component | undefined {
+    const isThere = (other: QZ_Component) => Math.abs(other.x - x) < note.width / 2 && Math.abs(other.y - y) < note.height / 2;
+    return this.page?.childComponents.data.find((other) => isThere(other) && this.isAlongside(note, other));
+  },
+
+  /** Whether Tab may lead from one to the other: both are of a kind, and in the same section or in none. */
+  isAlongside(note: QZ_Component, other: QZ_Component): boolean {
+    const frames = this.page?.frames;
+    return other !== note && other.NAME === note.NAME && !other.transformLock && frames?.ownerOf(other) === frames?.ownerOf(note);
+  },
+
   /** On its right; at the end of a section's row beneath the first note of that row. */
-  placeBeside(note: QZ_Component, next: QZ_Component): Point {
+  placeBeside(note: QZ_Component): Point {
     const frame = this.page?.frames?.ownerOf(note);
     const x = note.x + note.width + gap;
-    if (!frame || x + next.width <= frame.x + frame.width) return { x, y: note.y };
+    if (!frame || x + note.width <= frame.x + frame.width) return { x, y: note.y };
     let first = note;
     for (let left = this.noteBeside(first, -1); left; left = this.noteBeside(first, -1)) first = left;
     return { x: first.x, y: note.y + note.height + gap };
