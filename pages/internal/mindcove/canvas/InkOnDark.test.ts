@@ -72,6 +72,14 @@ test.each([
   await expect.poll(() => [ground, text].map(isLightened), { timeout: 8000 }).toEqual([follows, follows]);
 });
 
+test('a section that a template has brought keeps the colours of its theme from the first moment', async () => {
+  showTheme('dark');
+  const section = (theme: string) =>
+    `<component type="QZ_Section" eid="${theme}" cid="${theme}" x="0" y="0" w="600" h="400"><settings><property name="theme" type="String">${theme}</property></settings></component>`;
+  const { page } = await openTestBoard(section('white') + section('mint'));
+  await expect.poll(() => page.childComponents.data.map(isLightened)).toEqual([true, false]);
+});
+
 test.each([
   ['dark', '#fbf6e9', false],
   ['light', '#2b302e', true],

@@ -225,12 +225,15 @@ test('Tab in a note goes on to the one beside it, and makes one with the same lo
 
 test('Tab at the end of a section’s row goes on to the note beneath it, not into the next section', async () => {
   const { editor } = await openTestBoard();
-  for (const x of [5000, 5240]) await editor.invokeComponent('QZ_Section', 'new', x, 5000, { values: { text: `${x}`, esize: { width: 220, height: 440 } } });
+  for (const x of [5000, 5240])
+    await editor.invokeComponent('QZ_Section', 'new', x, 5000, { values: { text: `${x}`, esize: { width: 220, height: 440 } } });
   const add = async (text: string, x: number, y: number) => editor.invokeComponent('QZ_Note2', 'new', x, y, { values: { text } });
-  const [first] = [await add('a', 5020, 5040), await add('b', 5020, 5236), await add('other', 5260, 5040)];
+  const first = await add('a', 5020, 5040);
+  await add('b', 5020, 5236);
+  await add('other', 5260, 5040);
   editor.selectItems([first as QZ_Component]);
   await userEvent.keyboard('1{Tab}2{Escape}');
-  expect(shown().filter((words) => words.startsWith('Note2'))).toEqual(['Note2 a1', 'Note2 b2', 'Note2 other']);
+  expect(shown().filter((words) => words?.startsWith('Note2'))).toEqual(['Note2 a1', 'Note2 b2', 'Note2 other']);
 });
 
 test('a section grows with the notes that Tab makes in it, and shrinks with their undo', async () => {

@@ -14,17 +14,24 @@ const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>
   fillType !== 'none' && fillAlpha >= 0.5 && fillColors?.every((color) => /^#fff(fff)?$/i.test(color)) === true;
 
+/** As it is drawn: the theme of a section is written into its stored colours only by its first edit. */
+function fillOf(component: QZ_Component): Partial<Fill> {
+  const derived: Partial<Fill> | undefined = 'fillColors' in component ? component.derived?.() : undefined;
+  return derived?.fillColors ? derived : (component as Partial<Fill>);
+}
+
 /**
  * The colour of a component that draws on what lies beneath it, as a text or a line does, or on white paper. None for one with a ground in a
  * colour of its own.
  */
 function inkOf(component: QZ_Component): string | undefined {
   if (component.inkColor) return component.inkColor();
-  const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
+  const fill = fillOf(component);
+  const { fillType = 'none', fillAlpha = 1, fillColors } = fill;
   // Between strokes by hand one sees the board.
   const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
   if ('imgLoaded' in component || 'embedLoaded' in component || ('fillColor' in component && !isHatched)) return undefined;
-  if (isPaper(component as Partial<Fill>)) return tones.ink;
+  if (isPaper(fill)) return tones.ink;
   // Stars, switches and buttons start filled with ink.
   if (!isHatched && fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
   return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
@@ -49,7 +56,7 @@ export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = 
     const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
     const isFollowing = isInk && (grounds.findLast((ground) => lies(ground.box, box))?.isFollowing ?? true);
     lightenInk(component, isBoardDark && isFollowing);
-    if (!isInk || isPaper(component as Partial<Fill>)) grounds.push({ box, isFollowing });
+    if (!isInk || isPaper(fillOf(component))) grounds.push({ box, isFollowing });
   }
 }
 
