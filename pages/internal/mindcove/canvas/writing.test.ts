@@ -121,6 +121,19 @@ test('a note that grows makes room, and one undo takes back both', async () => {
   expect([first.height, second.y]).toEqual([180, 5196]);
 });
 
+test('a wide title that makes room for a note moves the section beneath it too, which it would cover else', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 5400, 5000));
+  const add = (type: string, x: number, y: number, width: number, height: number) =>
+    editor.invokeComponent(type, 'new', x, y, { values: { esize: { width, height } }, noselectcomp: true });
+  const title = (await add('QZ_Text', 5000, 5200, 600, 24)) as QZ_Component;
+  const section = (await add('QZ_Section', 5000, 5240, 300, 300)) as QZ_Component;
+  const gap = section.y - title.y;
+  editor.selectItems([editor.getComponentById('a') as QZ_Component]);
+  await userEvent.keyboard(`${'words '.repeat(60)}{Escape}`);
+  expect(title.y).toBeGreaterThan(5200);
+  expect(section.y - title.y).toBe(gap);
+});
+
 test('lines pasted over a section lie in it as a whole', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="5000" y="5000" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section);
@@ -233,7 +246,7 @@ test('Tab at the end of a section’s row goes on to the note beneath it, not in
   await add('other', 5260, 5040);
   editor.selectItems([first as QZ_Component]);
   await userEvent.keyboard('1{Tab}2{Escape}');
-  expect(shown().filter((words) => words?.startsWith('Note2'))).toEqual(['Note2 a1', 'Note2 b2', 'Note2 other']);
+  expect(shown()?.filter((words) => words.startsWith('Note2'))).toEqual(['Note2 a1', 'Note2 b2', 'Note2 other']);
 });
 
 test('a section grows with the notes that Tab makes in it, and shrinks with their undo', async () => {

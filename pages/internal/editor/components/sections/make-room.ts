@@ -28,8 +28,22 @@ export function makeRoom(page: QZ_Page, grown: QZ_Component, size: Size, { own =
     const further = size[length] - before[length];
     const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
     const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
-    if (beyond.some((item) => outerBox(item)[axis] < end + further)) moveAlong(page, beyond, axis, further);
+    if (beyond.some((item) => outerBox(item)[axis] < end + further))
+      moveAlong(page, withNext(beyond, others, axis, further), axis, further);
   }
+}
+
+/** What moves takes along whatever it would come to cover, such as a wide title the section beneath it. */
+function withNext(moved: readonly Owner[], others: readonly Owner[], axis: Axis, distance: number): Owner[] {
+  const length = axis === 'x' ? 'width' : 'height';
+  const all = new Set(moved);
+  for (const item of all) {
+    const box = outerBox(item);
+    const end = box[axis] + box[length];
+    const way = { ...box, [axis]: end, [length]: distance };
+    for (const other of others) if (outerBox(other)[axis] >= end && areOverlapping(outerBox(other), way)) all.add(other);
+  }
+  return [...all];
 }
 
 /** For what has grown with its content: its neighbours make room, and the frame that it lies in grows with them. */
