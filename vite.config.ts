@@ -22,7 +22,7 @@ export default defineConfig({
     drawingData(),
     ...asking.map(runsAhead),
     linksFirst(),
-    firstFrame(usualKinds, ['/editor.html', '/mindcove-editorview.html']),
+    firstFrame(usualKinds, ['/editor.html', '/mindcove-editorview.html'], ['/dashboard.html']),
     {
       name: 'widgets-for-agents',
       async generateBundle() {

@@ -1,13 +1,15 @@
-import { html, render } from 'lit';
-import { logo } from '#common/logo.ts';
+import { render } from 'lit';
+import { startingMark } from '#common/logo.ts';
 import { consumeUrlFlag } from '#common/utils/addresses.ts';
 import { followModel } from '#common/utils/ai.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
+import { showLeftNotice } from '#common/widgets/notice.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { MemberLink } from '#contract/member-links.ts';
+import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
 import { offerInvitations } from '#subjects/sharing/own-invitations.ts';
@@ -45,7 +47,12 @@ export class QZ_Main extends withOperations(
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.
-    if (!isKnownAsClassic() && (await markWhile(isLeaving))) return;
+    if (!isKnownAsClassic()) {
+      render(startingMark, document.body);
+      if (await isLeaving) return;
+    }
+    showLeftNotice();
+    offerToStay();
     atelionController.followNotices();
     const listed = dashboardController.fetchDashboardData();
     const opened = listed.then(() => this.openRoute());
@@ -81,13 +88,4 @@ export class QZ_Main extends withOperations(
     this.closeDialog();
     void alert(text);
   }
-}
-
-/** The mark stands in a window that stays empty for long. */
-async function markWhile<Result>(work: Result): Promise<Awaited<Result>> {
-  const mark = html`<main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${logo}</div></main>`;
-  const timer = setTimeout(() => render(mark, document.body), 500);
-  const result = await work;
-  clearTimeout(timer);
-  return result;
 }

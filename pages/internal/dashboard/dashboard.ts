@@ -1,8 +1,6 @@
 import { startWindow } from '#common/start-window.ts';
 import { guardUnfinished } from '#common/widgets/guard-unfinished.ts';
-import { showLeftNotice } from '#common/widgets/notice.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
-import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isSignedIn } from './asked-ahead.ts';
 import { showClippedTexts } from './clipped-texts.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
@@ -16,8 +14,6 @@ if (await isSignedIn) {
   const main = new DashboardMain(lifetime);
   // Common code knows the assistant of an editor, which has more.
   globalThis.qz_main = main as Omit<DashboardMain, 'hvoController'>;
-  showLeftNotice();
-  offerToStay();
   // Not awaited: what loads later shares code with this module, and would wait for its end.
   main.onLoadInterface().catch(reportError);
   main.confirmSignIn().catch(reportError);

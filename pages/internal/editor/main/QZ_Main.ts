@@ -12,11 +12,16 @@ import { miniModeOperations } from './mini-mode.ts';
 import { protectionOperations } from './protection.ts';
 import { windowOperations } from './window.ts';
 
+/** So long, in milliseconds, a window that lacks nothing but its project stays covered. */
+const longestMark = 4000;
+
 /** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
 export class QZ_Main extends withOperations(MainState, closingOperations, miniModeOperations, protectionOperations, windowOperations) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
     const prepared = Promise.all(editor.features.map(({ prepare }) => prepare?.(editor)));
+    // Whoever waits for a slow service can go to another board meanwhile.
+    void prepared.then(() => setTimeout(endPicture, longestMark));
     new this.setup.Window(editor, document.body);
     startTooltips(editor.lifetime);
     this.guardPasting();

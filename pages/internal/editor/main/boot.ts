@@ -6,7 +6,7 @@ import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
-import { beginWithPicture } from '../window/board-before.ts';
+import { beginWithMark, beginWithPicture } from '../window/board-before.ts';
 import { askedAhead } from './asked-ahead.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
@@ -21,9 +21,10 @@ export async function boot(main: EditorMain): Promise<void> {
   if (visited) return (await import('./public-view.ts')).openPublicView(main, visited);
 
   const isSwitch = document.referrer.includes('workspace=true');
-  if (isSwitch) beginWithPicture();
-  startWindow();
   const given = new URLSearchParams(location.search);
+  if (isSwitch) beginWithPicture();
+  else if (given.get('workspace') === 'true') beginWithMark();
+  startWindow();
   const asked = await askedAhead;
   main.WORKSPACE_WINDOW = given.get('workspace') === 'true';
   qz_main.NEWPROJECT = given.get('newproject') === 'true';

@@ -1,3 +1,6 @@
+import { render } from 'lit';
+import { startingMark } from '#common/logo.ts';
+
 /** The spinner comes when the way takes longer than this, in milliseconds. */
 const shortWay = 250;
 
@@ -32,6 +35,14 @@ export function beginWithPicture(): void {
   };
   addEventListener('pagereveal', follow, { once: true });
   for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, endPicture, { capture: true, signal });
+}
+
+/** Where no board was before, the mark goes on standing in the window until `endPicture()`: nobody sees that being put together. */
+export function beginWithMark(): void {
+  const cover = Object.assign(document.createElement('div'), { className: 'editor-mark' });
+  render(startingMark, cover);
+  document.documentElement.append(cover);
+  ended.signal.addEventListener('abort', () => cover.remove());
 }
 
 /** The window is whole, and shows with the next frame. */

@@ -54,6 +54,11 @@ export const QZ_WorkspaceDesktop = {
     return project;
   },
 
+  /** For whoever has turned back while it was made: nobody has seen it. */
+  async withdrawProject(project: QZ_Project): Promise<void> {
+    await (await import('./create/create-project.ts')).withdraw(project);
+  },
+
   /** Nothing when the service fails or takes too long. */
   async getLanding(asked = QZ_DerezManager.getWorkspaceLanding(QZ_UserSession.getUser())): Promise<LandingRecord | undefined> {
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, LANDING_TIMEOUT));

@@ -10,7 +10,9 @@ const controller = new Lazy('firstSteps', async () => (await import('./FirstStep
 export const firstSteps: Feature = {
   controller,
   notInSuggestMode: true,
-  parts: { overCanvas: () => qz_main.firstSteps?.draw() ?? nothing },
+  // It is there with the page, and not after it.
+  prepare: () => isNewWireframe(new URLSearchParams(location.search).get('project') ?? '') && controller.load(),
+  parts: { overCanvas: ({ pageloaded }) => (pageloaded && qz_main.firstSteps?.draw()) || nothing },
   start: (editor) => isNew(editor) && controller.run((steps) => steps.start())(),
 };
 

@@ -6,6 +6,7 @@ import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 /** Their rows also stand in their home groups. They are fetched and cached, folded or not. */
 export const ALWAYS_LOADED = ['recents', 'favorites'];
 
+const mostRecents = 5;
 const expandVersion = 1;
 const titles: Record<string, string> = { recents: 'Recents', favorites: 'Favorites', private: 'Private boards', default: 'Default space' };
 
@@ -100,6 +101,15 @@ export class Listing {
   /** A project has a row in its home group, and perhaps in the recents and the favourites. */
   copiesOf(id: string): SlimProject[] {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
+  }
+
+  /** Where the service will have it, too. */
+  addNew(project: SlimProject): void {
+    const { items } = this.state;
+    for (const gid of ['recents', this.homeGroupOf(project.spaceId) ?? '']) {
+      const rows = items[gid]?.filter(({ id }) => id !== project.id);
+      if (rows) items[gid] = [project, ...rows].slice(0, gid === 'recents' ? mostRecents : undefined);
+    }
   }
 
   /** Private boards first. */

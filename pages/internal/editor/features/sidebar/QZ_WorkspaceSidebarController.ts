@@ -1,4 +1,6 @@
 import { render } from 'lit';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import { withOperations } from '#common/with-operations.ts';
@@ -29,6 +31,9 @@ declare global {
   }
 }
 
+/** So long, in milliseconds, a window waits for its first lists. */
+const longestFill = 4000;
+
 /** The docked sidebar. Each topic is one file of `operations/`. */
 export class QZ_WorkspaceSidebarController extends withOperations(
   SidebarState,
@@ -47,6 +52,9 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   readonly sight: RowSight = new RowSight(this.element);
 
+  /** On a computer that has no lists yet, their first ones. */
+  readonly filled: Promise<unknown>;
+
   private readonly drawDue = () => this.renderNow();
   private hasConnected = false;
   /** What the sidebar last showed of the editor. */
@@ -55,6 +63,13 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   constructor(editor: EditorController) {
     super(editor);
     this.boot();
+    this.filled = Promise.resolve(this.state.items.recents || this.fill());
+  }
+
+  /** Asks while the board is on its way, whose row is among the first: nothing moves when they come. */
+  private async fill(): Promise<void> {
+    QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), this.openId).catch(() => {});
+    await Promise.race([this.refresh(), new Promise((resolve) => setTimeout(resolve, longestFill))]);
   }
 
   /** Paints what the cache has, in the place of the copy; the service is left to the board until that is there. */

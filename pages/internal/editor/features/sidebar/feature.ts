@@ -42,7 +42,7 @@ export const sidebar: Feature = {
       if (row) openInstead(row);
     };
     addEventListener('pointerdown', press, { capture: true, signal: lifetime });
-    if (!paintHandoff()) return controller.load();
+    if (!paintHandoff()) return controller.load().then((sidebar) => sidebar?.filled);
     const instead = insteadOfThis();
     if (instead) openInstead(instead);
     // The next key is for the row that was opened by one.

@@ -45,7 +45,9 @@ export interface SlimSpace {
   updated: number;
 }
 
-export function slimProject(project: ProjectRecord): SlimProject {
+type Needed = (typeof copied)[number] | 'options' | 'spaceId' | 'urlview' | 'createDate' | 'updateDate';
+
+export function slimProject(project: Pick<ProjectRecord, Needed>): SlimProject {
   const { icon } = jsonObject(project.options);
   return {
     ...(Object.fromEntries(copied.map((name) => [name, project[name]])) as Pick<ProjectRecord, (typeof copied)[number]>),

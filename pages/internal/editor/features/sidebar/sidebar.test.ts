@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_Authentication, QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
@@ -42,6 +42,25 @@ test('an icon shows at once in every copy, is not undone by a list that crosses 
   await page.getByRole('button', { name: 'OK' }).click();
 });
 
+test('the first window of a computer begins with its lists, in which the board that opens stands already', async () => {
+  const { editor } = await openSidebar();
+  localStorage.clear();
+  const { id = '' } = editor.projectObj ?? {};
+  Object.assign(editor.projectObj ?? {}, { spaceId: 'mine' });
+  const opened: string[] = [];
+  const projects = [{ ...plan, id, spaceId: 'mine' }];
+  Object.assign(QZ_DerezManager, {
+    setLastBoard: async (_user: unknown, board: string) => opened.push(board),
+    getRecentProjects: async () => projects.filter((project) => opened.includes(project.id)),
+    getSpaceList: async () => [{ id: 'mine', title: 'Private boards', privateSpace: true }],
+    getAtelionData: async () => ({ projects }),
+  });
+  const sidebar = new QZ_WorkspaceSidebarController(editor);
+  await sidebar.filled;
+  const rows = ['recents', 'private'].map((gid) => sidebar.state.items[gid]?.map((row) => row.id));
+  expect([rows, qz_main.PRIVATEONLY]).toEqual([[[id], [id]], true]);
+});
+
 test('a board that was just opened comes first among the recent ones once no hand is on the list', async () => {
   const { sidebar } = await openSidebar();
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
@@ -68,6 +87,45 @@ test('who stays at the question whether to leave has made nothing and trashed no
     [],
     null,
   ]);
+});
+
+test('who turns back while a project is made keeps the board, and nothing is left of the project', async () => {
+  const { sidebar } = await openSidebar();
+  const [trash, erased] = [vi.fn(), vi.fn(async () => true)];
+  let finish = (_answer: string) => {};
+  const create = vi.fn(() => new Promise<string>((resolve) => (finish = resolve)));
+  Object.assign(QZ_Authentication, { addSecureKeyHash: async () => '' });
+  Object.assign(QZ_ProjectManager, { create, updateCategory: async () => '', moveToTrashCan: async () => true, deleteProjectOnly: erased });
+  const leaving = sidebar.bar.createProjectOfType('wireframe', { spaceid: null }, {}, trash);
+  await expect.poll(() => create.mock.calls.length).toBe(1);
+  // Loading the page again would forget the way, and leave the board beside a project that nobody has seen.
+  const reload = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
+  expect(document.querySelector('#qzMainEditorLoader')?.dispatchEvent(reload)).toBe(false);
+  await userEvent.keyboard('{Escape}');
+  expect(await leaving).toBe(false);
+  finish('');
+  await expect.poll(() => erased.mock.calls.length).toBe(1);
+  expect(trash).not.toHaveBeenCalled();
+});
+
+test('a row that is pressed while another board is on its way opens if that is refused, but not if its user turns back', async () => {
+  const { sidebar } = await openSidebar();
+  const other = { ...plan, id: 'other', title: 'Other' } as SlimProject;
+  sidebar.state.items.default?.push(other);
+  let answer = Promise.resolve('');
+  const opened = vi.fn(async ({ id }: { id: string }) => id === 'other' || sidebar.bar.leaveFor(() => answer));
+  sidebar.bar.openProject = opened as never;
+  for (const isRefused of [true, false]) {
+    let refuse = (_address: string) => {};
+    answer = new Promise((resolve) => (refuse = resolve));
+    const leaving = sidebar.openRow(sidebar.state.items.default?.[0] as SlimProject);
+    await expect.poll(() => document.querySelector('#qzMainEditorLoader')).not.toBeNull();
+    sidebar.openInstead({ gid: 'default', id: 'other' });
+    if (isRefused) refuse('');
+    else await userEvent.keyboard('{Escape}');
+    await leaving;
+    expect(opened.mock.calls.map(([{ id }]) => id)).toEqual(isRefused ? ['plan', 'other'] : ['plan', 'other', 'plan']);
+  }
 });
 
 test('who follows a link to a space reads whether it is gone, or only nobody knows', async () => {

@@ -51,7 +51,7 @@ export class QZ_BoardStarter {
   private busy = false;
   private hasTypedName = false;
   private showsAllTemplates = false;
-  private readonly templates = new GalleryListing(() => this.editor.redraw());
+  readonly templates = new GalleryListing(() => this.editor.redraw());
 
   constructor(private readonly editor: BoardController) {}
 

@@ -54,7 +54,11 @@ export async function makeProject(
   });
   await QZ_ProjectManager.create(user, project);
   if ((start.id === blankWireframe.id || size) && !start.wish && !start.opening) noteNewWireframe(project.id);
-  if (isTemplate) await fill(project, eid, start).catch((error) => withdraw(project, error));
+  if (isTemplate)
+    await fill(project, eid, start).catch(async (error) => {
+      await withdraw(project);
+      throw error;
+    });
   // The project exists by now. It opens even if one of these steps fails.
   await Promise.all([
     (tradeloft || !['wire', 'ddoc'].includes(kind)) &&
@@ -106,14 +110,14 @@ function pagesOf(outline = ''): string {
   return outline.split('\n').filter(Boolean).map(entry).join('');
 }
 
-async function withdraw({ id, company, spaceId }: QZ_Project, reason: unknown): Promise<never> {
+/** Leaves nothing of a project that was just made. */
+export async function withdraw({ id, company, spaceId }: QZ_Project): Promise<void> {
   const user = QZ_UserSession.getUser();
   try {
     await QZ_ProjectManager.moveToTrashCan(user, company, id);
     await QZ_ProjectManager.deleteProjectOnly(user, company, id, spaceId);
     await QZ_ProjectManager.deleteProject(user, company, id, spaceId);
   } catch {
-    // The first failure is what the user needs to read, not that of the clearing up.
+    // Why it was to go is what the user needs to read, not what the clearing up has failed at.
   }
-  throw reason;
 }

@@ -13,6 +13,7 @@ import { askForNext, giveNext, isAskedFor, kindsToCome, whenAnswered } from '#ed
 import { leavePicture } from '#editor/window/board-before.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
+import { mintKey } from '#subjects/account/window-key.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
@@ -32,6 +33,8 @@ const notOpened = 'The project could not be opened. Check your connection and tr
 /** Of more components the drawing takes longer than a frame may. */
 const few = 100;
 
+const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
+
 /** Whether the next page can have these components in its first frame. */
 const showsAtOnce = (kinds?: readonly string[]) =>
   kinds !== undefined && kinds.length <= few && kinds.every((kind) => broughtKinds.has(kind));
@@ -40,6 +43,14 @@ const showsAtOnce = (kinds?: readonly string[]) =>
 export class DerezBarController {
   /** From the first question until the page has gone, or stays. */
   isLeaving = false;
+
+  /** Whether the page has last stayed because its user wanted to. */
+  hasTurnedBack = false;
+
+  /** The project that the page leaves for, if it was just made. */
+  made?: QZ_Project;
+
+  private isMaking = false;
 
   constructor(readonly editor: EditorController) {}
 
@@ -83,46 +94,76 @@ export class DerezBarController {
   }
 
   /**
-   * Makes a project and opens it; false when none opens. Nothing is made before the user has agreed to leave, and `whenMade` runs
-   * only once the way to it is open.
+   * Makes a project and opens it; false when none opens. Nothing is made before the user has agreed to leave, and nothing is left of it
+   * when they turn back meanwhile. `whenSure` runs once they no longer can.
    */
   async createProjectOfType(
     kind: 'mindcove' | 'wireframe' | Start,
     options: NewProject,
     params: Record<string, string> = {},
-    whenMade?: () => Promise<unknown>,
+    whenSure?: () => Promise<unknown>,
   ): Promise<boolean> {
     const fields = { newproject: 'true', ...params };
-    if (!qz_main.WORKSPACE_WINDOW && !whenMade) {
-      const project = await QZ_WorkspaceDesktop.createProject(kind, options).catch(tellProblem);
-      if (project) void qz_main.logController?.announceCreated(project);
-      return project ? this.openInNewWindow(project, '', fields) : false;
-    }
-    return this.leaveFor(async () => {
-      const address = await this.addressOf(await QZ_WorkspaceDesktop.createProject(kind, options), fields);
-      await whenMade?.();
-      return address;
-    }, 'The project could not be created. Check your connection and try again.');
+    if (!qz_main.WORKSPACE_WINDOW && !whenSure) return this.makeInNewWindow(kind, options, fields);
+    const make = async (turnedBack: AbortSignal) => {
+      // What can fail comes first: a project that is there can be opened.
+      const key = await this.keyOfNext();
+      const project = await QZ_WorkspaceDesktop.createProject(kind, options);
+      this.made = project;
+      if (!turnedBack.aborted) return this.addressOf(project, fields, key);
+      await QZ_WorkspaceDesktop.withdrawProject(project);
+      return '';
+    };
+    return this.leaveFor(make, 'The project could not be created. Check your connection and try again.', whenSure);
   }
 
-  /** Replaces the page by another, while nothing can be changed any more. Escape keeps the user here. False when the page stays. */
-  async leaveFor(findAddress: () => Promise<string>, failure = notOpened): Promise<boolean> {
+  /** Pressed twice, it makes one project. */
+  private async makeInNewWindow(
+    kind: Parameters<typeof QZ_WorkspaceDesktop.createProject>[0],
+    options: NewProject,
+    fields: Record<string, string>,
+  ): Promise<boolean> {
+    if (this.isMaking) return false;
+    this.isMaking = true;
+    const project = await QZ_WorkspaceDesktop.createProject(kind, options).catch(tellProblem);
+    if (project) void qz_main.logController?.announceCreated(project);
+    const isOpen = project ? await this.openInNewWindow(project, '', fields) : false;
+    this.isMaking = false;
+    return isOpen;
+  }
+
+  /**
+   * Replaces the page by another, while nothing can be changed any more. Escape keeps the user here, until an address is found; then
+   * `whenSure` runs. False when the page stays.
+   */
+  async leaveFor(
+    findAddress: (turnedBack: AbortSignal) => Promise<string>,
+    failure = notOpened,
+    whenSure?: () => Promise<unknown>,
+  ): Promise<boolean> {
     if (this.isLeaving) return false;
     this.isLeaving = true;
     cancelPresses();
     const uncover = new AbortController();
+    // Loaded anew, this page would know nothing of where it was going.
+    addEventListener('keydown', (event) => isReload(event) && event.preventDefault(), { capture: true, signal: uncover.signal });
     const cover = () => this.cover(uncover.signal);
     // For the loader the browser goes through the whole window: where nothing holds the user here, it is sent to the next page first.
     const isHeld = this.editor.hasWorkToLose || this.editor.leaveWarning() !== '';
     const escaped = isHeld ? cover() : new Promise((resolve) => setTimeout(resolve)).then(cover);
-    const go = async () => ((await this.editor.mayLeave()) && !uncover.signal.aborted ? findAddress() : undefined);
-    const address = await Promise.race([go(), escaped]).catch(() => notice(failure, { time: 5000 }));
+    const go = async () => ((await this.editor.mayLeave()) && !uncover.signal.aborted ? findAddress(uncover.signal) : undefined);
+    const address = await Promise.race([go(), escaped]).catch(() => {
+      notice(failure, { time: 5000 });
+      return '';
+    });
     if (!address) {
       uncover.abort();
       this.isLeaving = false;
+      this.hasTurnedBack = address === undefined;
       this.editor.redraw();
       return false;
     }
+    await whenSure?.().catch(reportError);
     this.navigate(address);
     return true;
   }
@@ -222,10 +263,16 @@ export class DerezBarController {
     writeHandoff(id, qz_main.FILEMODE || loadingProblem ? null : from, qz_main.sidebarController);
   }
 
-  /** This window keeps what it is. While the service is heard, the key that was kept for loading this page again serves the next. */
-  private addressOf(entry: ProjectEntry, fields: Record<string, string> = {}): Promise<string> {
-    const key = this.editor.projectObj && qz_main.rtc?.socket?.connected ? new URLSearchParams(location.search).get('publicid') : null;
-    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...(qz_main.WORKSPACE_WINDOW && { workspace: 'true' }) }, key);
+  /** This window keeps what it is. */
+  private async addressOf(entry: ProjectEntry, fields: Record<string, string> = {}, key?: string): Promise<string> {
+    const ofWindow = qz_main.WORKSPACE_WINDOW && { workspace: 'true' };
+    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...ofWindow }, key ?? (await this.keyOfNext()));
+  }
+
+  /** While the service is heard, the key that was kept for loading this page again serves the next. */
+  private async keyOfNext(): Promise<string> {
+    const isHeard = this.editor.projectObj && qz_main.rtc?.socket?.connected;
+    return (isHeard && new URLSearchParams(location.search).get('publicid')) || mintKey();
   }
 
   /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */
@@ -239,6 +286,8 @@ export class DerezBarController {
     cancelPresses();
     // A notice that says why the page stays lies in it, and moves out as it closes.
     loader.addEventListener('close', () => loader.remove());
+    // It closes with its lifetime, and stays where the window can only go on.
+    loader.addEventListener('cancel', (event) => event.preventDefault());
     lifetime.addEventListener('abort', () => loader.close());
     return new Promise((resolve) => loader.addEventListener('cancel', () => resolve(undefined), { signal: lifetime }));
   }

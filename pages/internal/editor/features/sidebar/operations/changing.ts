@@ -106,6 +106,8 @@ export const changingOperations = {
     const { items } = this.state;
     this.changes++;
     for (const [gid, rows] of Object.entries(items)) items[gid] = rows?.filter((row) => row.id !== id);
+    // A board that gives way to another stays in the list for as long as it shows.
+    if (id === this.openId && this.bar.isLeaving) return;
     this.render();
     if (id === this.openId) void this.bar.leaveLostBoard();
   },

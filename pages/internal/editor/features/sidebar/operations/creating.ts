@@ -8,18 +8,15 @@ import { asSpace } from '../records.ts';
 
 /** Every way to a new project: kits, templates, files, and what is made elsewhere. */
 export const creatingOperations = {
-  /** Offers this group first, or else that of the open board. `whenMade` runs before the window goes to the project. */
-  async openCreateDialog(group?: string, whenMade?: () => Promise<unknown>): Promise<void> {
+  /** Offers this group first, or else that of the open board. `whenSure` runs before the window goes to the project. */
+  async openCreateDialog(group?: string, whenSure?: () => Promise<unknown>): Promise<void> {
     const gid = group ?? this.currentGroupId;
     const { DerezCreateController } = await keysWaitFor(import('#subjects/workspaces/create/DerezCreateController.ts'));
     const creator = new DerezCreateController({
       spaces: () => this.placesFrom(gid),
       openSpace: () => null,
       takesAllAnywhere: true,
-      openProject: async (project, key) => {
-        await whenMade?.();
-        void this.goToNew(project, key);
-      },
+      openProject: async (project, key) => void this.goToNew(project, key, whenSure),
     });
     const project = await creator.openCreateDialog();
     if (!project || this.bar.isLeaving) return;
@@ -27,8 +24,10 @@ export const creatingOperations = {
     if (home) this.revealProject(home, project.id);
   },
 
-  async goToNew(project: QZ_Project, key?: string): Promise<void> {
-    await this.leaveWith(() => this.bar.leaveFor(() => QZ_WorkspaceDesktop.addressOf(project, { workspace: 'true' }, key)));
+  async goToNew(project: QZ_Project, key?: string, whenSure?: () => Promise<unknown>): Promise<void> {
+    this.bar.made = project;
+    const findAddress = () => QZ_WorkspaceDesktop.addressOf(project, { workspace: 'true' }, key);
+    await this.leaveWith(() => this.bar.leaveFor(findAddress, undefined, whenSure));
   },
 
   placesFrom(gid: string | null): QZ_Atelion[] {

@@ -31,6 +31,8 @@ export const fetchingOperations = {
   refreshSoon(): void {
     clearTimeout(this.timers.refresh);
     this.timers.refresh = window.setTimeout(() => {
+      // What the next page asks for anyway would only move here.
+      if (this.bar.isLeaving) return this.refreshSoon();
       this.fetched.clear();
       void this.refresh();
     }, 100);

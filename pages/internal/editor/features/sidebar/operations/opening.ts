@@ -8,7 +8,7 @@ import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts
 import { tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
-import type { SlimProject } from '../records.ts';
+import { type SlimProject, slimProject } from '../records.ts';
 import type { RowPlace } from '../SidebarState.ts';
 
 /** So long a click waits for a second one, which renames. */
@@ -68,12 +68,18 @@ export const openingOperations = {
   /** When the page stays, the open board is the chosen row again. */
   async leaveWith(go: () => Promise<unknown>): Promise<void> {
     if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
+    const { instead } = this;
     if (!this.bar.isLeaving) this.instead = null;
     this.markOpening('');
+    // The first board was refused: what was pressed after it still counts.
+    if (instead && !this.bar.isLeaving && !this.bar.hasTurnedBack) this.openInstead(instead);
   },
 
   /** As the next page is to find the sidebar. */
   showAsOpen(id: string): void {
+    const { made } = this.bar;
+    const now = new Date();
+    if (made?.id === id) this.listing.addNew(slimProject({ ...made, permissionType: 'Owner', createDate: now, updateDate: now }));
     if (this.instead?.id === id) this.instead = null;
     this.opening = this.instead?.id ?? id;
     this.search = '';
