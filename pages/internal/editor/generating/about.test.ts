@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
-import { clusterOf, componentsIn, referenceOf, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
+import { clusterOf, componentsIn, phrasesOf, referenceOf, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
 
 test('the colours and fonts that are used most, without white, black and what is no colour', async () => {
   const { add } = await canvasAtHand();
@@ -80,4 +80,15 @@ test('what is told says what lies on which section and below which heading, name
       'Kanban board: Launch, due date: 16 January 2027, Invite, assignee: Ada, since: December 2026',
     ].join('\n'),
   );
+});
+
+test('who looks for words meets what stands in a component, not how a model is told of it', async () => {
+  const { add } = await canvasAtHand();
+  const poll = Object.assign(await add('QZ_Text'), {
+    getSaidContent: () => ({ id: 'q1', ideas: [{ title: 'No Friday deploys', creatorName: 'Lin', done: true }] }),
+  });
+  expect([phrasesOf(poll), phrasesOf(await add('QZ_Text', { text: 'Pay <b>now</b>' } as never))]).toEqual([
+    ['No Friday deploys', 'Lin'],
+    ['Pay now'],
+  ]);
 });

@@ -180,6 +180,19 @@ export function saidBy(component: QZ_Component): string {
   return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }
 
+/** What stands written in it, each thing by itself and as people read it: for those who look for words. */
+export function phrasesOf(component: QZ_Component): string[] {
+  const content = saidContentOf(component);
+  return content ? phrasesIn(content) : [saidBy(component)];
+}
+
+function phrasesIn(value: unknown): string[] {
+  if (typeof value === 'object' && value !== null)
+    return Object.entries(value).flatMap(([key, item]) => (isLook(key) ? [] : phrasesIn(item)));
+  const words = wordsIn(value).trim();
+  return words ? [words] : [];
+}
+
 /** Ids and looks tell a model nothing, and a form like JSON it would copy. */
 export const isLook = (key: string): boolean =>
   /^(?:id|[cdeu]id|type|coverType|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|ID|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(

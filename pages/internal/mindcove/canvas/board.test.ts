@@ -97,6 +97,19 @@ test('a copy from another board shows whole', async () => {
   expect(x).toBeGreaterThan(90);
 });
 
+test('a copy from another board covers nothing while there is room in sight', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 9000, 9000));
+  editor.selectAll();
+  editor.editManager.copyComponent();
+  const { copied } = editor.editManager;
+  const { editor: other } = await openTestBoard(storedNote('b', 0, 0));
+  other.centerOn({ x: 90, y: 90 });
+  await other.editManager.pasteComponent(false, copied);
+  const [present, pasted] = other.page?.childComponents.data ?? [];
+  expect(pasted && present && areOverlapping(pasted, present)).toBe(false);
+  expect(pasted && areOverlapping(pasted, other.areaAround(0))).toBe(true);
+});
+
 test('the copy of a section is selected as one, with all that lies in it', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section + storedNote('a', 20, 80) + storedNote('b', 300, 80) + storedNote('c', 900, 80));

@@ -50,7 +50,7 @@ export const copyingOperations = {
       copy = await readCopy(await this.takeOver(text));
       lacking = await this.editor.findLackingSymbols(text);
     }
-    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy, middle)], undefined, lacking);
+    if (copy) this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle)], undefined, lacking);
     return copy !== null;
   },
 

@@ -7,10 +7,12 @@ import type { EditorController } from '../EditorController.ts';
 
 /**
  * A paste lies where its original does when that place is free, as on another page, or else beside it, and the next one beside that. What
- * would be out of sight comes into the middle of the view, and what a place is given for around that.
+ * would be out of sight comes into the middle of the view, on a board as near to that as it covers nothing, and what a place is given for
+ * around that.
  * The places of a board mean nothing elsewhere: what is pasted to a board or from one shows whole, and goes into the selected frame when it fits.
  */
-export function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Offset {
+export async function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Promise<Offset> {
+  const palette = middle || editor.copyRoot !== 'mindcovecopy' ? undefined : await editor.use('componentList');
   const copies = copy.createComponents();
   const [frame, other] = editor.getSelectedComponents();
   const isOfBoard = copy.isOfBoard || editor.copyRoot === 'mindcovecopy';
@@ -29,7 +31,8 @@ export function pasteOffset(editor: EditorController, copy: Copy, middle: Readon
   if (middle || !isInSight) {
     const around = middle ?? { x: target.x + target.width / 2, y: target.y + target.height / 2 };
     const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });
-    [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];
+    const free = isForFrame ? null : palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, box.width, box.height);
+    [dx, dy] = [Math.round((free?.offsetXPos ?? x) - box.x), Math.round((free?.offsetYPos ?? y) - box.y)];
   }
   while (isTakenAt(dx, dy)) [dx, dy] = [dx + copyOffset, dy + copyOffset];
   return { dx, dy };

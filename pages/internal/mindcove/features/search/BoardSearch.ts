@@ -5,7 +5,7 @@ import { offersAI } from '#common/utils/ai.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { iconOf, kindTitleOf } from '#editor/components/base/layers.ts';
 import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
-import { saidBy } from '#editor/generating/about.ts';
+import { phrasesOf } from '#editor/generating/about.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -113,11 +113,10 @@ const inReadingOrder = (components: readonly QZ_Component[]) =>
   components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
 
 function findIn(component: QZ_Component, sought: string): Found[] {
-  const words = component instanceof ThreadPin ? component.entries.map(({ message }) => message).join(' · ') : saidBy(component);
-  const said = words.replace(/\s+/g, ' ');
-  const at = said.toLowerCase().indexOf(sought);
-  if (at < 0) return [];
-  const start = Math.max(0, at - 16);
+  const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);
+  const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).find((phrase) => phrase.toLowerCase().includes(sought));
+  if (said === undefined) return [];
+  const start = Math.max(0, said.toLowerCase().indexOf(sought) - 16);
   return [{ component, words: `${start > 0 ? '…' : ''}${said.slice(start, start + mostLetters)}` }];
 }
 
