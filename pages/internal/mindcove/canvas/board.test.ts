@@ -6,6 +6,7 @@ import { areOverlapping } from '#common/utils/geometry.ts';
 import { pasteFitsInFrame } from '#editor/canvas/edit/paste-place.ts';
 import { writeAddress } from '#editor/canvas/view/address.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
@@ -264,6 +265,16 @@ test('what has no room in sight is placed beside it, and comes into view', async
   const [note] = editor.page?.childComponents.data ?? [];
   expect(note && areOverlapping(note, component)).toBe(false);
   await expect.poll(() => Math.hypot(editor.viewCenter.x - component.x - 500, editor.viewCenter.y - component.y - 250)).toBeLessThan(100);
+});
+
+test('a note put down at the edge of a section comes in whole, one that is mostly outside stays where it is', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
+  const { editor } = await openTestBoard(section);
+  const note = (await editor.newComponent('QZ_Note2')) as QZ_Component;
+  const placeAt = (x: number, y: number) => editor.placeInHand(note, editor.canvas.toWindow({ x, y }, editor.SCALE));
+  const { width, height } = note;
+  expect(placeAt(300, 400)).toEqual({ x: 300 - width / 2, y: 420 - height });
+  expect(placeAt(300, 440)).toEqual({ x: 300 - width / 2, y: 440 - height / 2 });
 });
 
 test('Enter leaves the note in hand on the board, ready to be written in', async () => {

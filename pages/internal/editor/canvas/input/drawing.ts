@@ -141,9 +141,11 @@ export const drawingOperations = {
   },
 
   /** Where the corner of a component lies that the pointer holds. */
-  placeInHand({ isHeldByMiddle, width, height }: QZ_Component, event: ScreenPoint): Point {
+  placeInHand(component: QZ_Component, event: ScreenPoint): Point {
     const { x, y } = this.canvas.toPage(event, this.SCALE);
-    return rounded(isHeldByMiddle ? { x: x - width / 2, y: y - height / 2 } : { x, y });
+    if (!component.isHeldByMiddle) return rounded({ x, y });
+    const corner = { x: x - component.width / 2, y: y - component.height / 2 };
+    return rounded(this.page?.frames?.bringIn(component, corner) ?? corner);
   },
 
   /** Whether the sketchy kit is chosen. A board has only the clean one. */

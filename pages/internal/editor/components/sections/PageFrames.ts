@@ -1,4 +1,5 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -9,6 +10,7 @@ import { FrameClip } from './FrameClip.ts';
 import { areaOf, isFrame, liesMostlyIn, Order, ownerFinder, rootGroupOf } from './holding.ts';
 import { growAround } from './make-room.ts';
 
+type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 type Children = Map<QZ_Component, QZ_Component[]>;
 
 /** What lies in the frames of a page, `page.frames`. Nothing of it is stored: it follows from places and levels. */
@@ -49,6 +51,15 @@ export class PageFrames {
   at(place: Readonly<Point>): Frame | undefined {
     const point = { ...place, width: 0, height: 0 };
     return this.page.childComponents.data.filter(isFrame).findLast((frame) => frame.isShown && areOverlapping(point, frame));
+  }
+
+  /** For what is put down on the edge of a frame, which would cut it off: the place where that shows all of it, if it has the room. */
+  bringIn({ width, height }: Size, { x, y }: Readonly<Point>): Point {
+    const holds = (frame: Frame) => frame.isShown && liesMostlyIn({ x, y, width, height }, frame.getClipRect());
+    const frame = this.page.childComponents.data.filter(isFrame).findLast(holds);
+    const clip = frame?.getClipRect();
+    if (!clip || width > clip.width || height > clip.height) return { x, y };
+    return { x: clamp(x, clip.x, clip.x + clip.width - width), y: clamp(y, clip.y, clip.y + clip.height - height) };
   }
 
   /** These items, and what lies in the frames among them, to any depth. */
