@@ -6,6 +6,9 @@ const pillSelector = '#qzBoardToolbar, #qzWireQuickLauncher';
 /** The bar of a frame that has taken the pill's place. */
 let dockedBar: HTMLElement | undefined;
 
+/** From the bar to its upper edge, in pixels. */
+const highestStrip = 80;
+
 /** How long a pill takes to come or go, in milliseconds. */
 export const BOTTOM_BAR_FADE = 160;
 
@@ -34,6 +37,13 @@ export function getTopBarInset(): number {
 /** The lowest line of the canvas that no bar covers. */
 export function getCanvasBottomLimit(): number {
   return getCanvasBottomBar()?.getBoundingClientRect().top ?? innerHeight;
+}
+
+/** The same for words that float: a strip that has opened out of the bar stays free, too. */
+export function getFloatingBottomLimit(): number {
+  const bar = getCanvasBottomLimit();
+  const boxes = [...document.querySelectorAll('.qz-popover:popover-open')].map((strip) => strip.getBoundingClientRect());
+  return Math.min(bar, ...boxes.filter(({ top, bottom }) => bottom <= bar && bar - top < highestStrip).map(({ top }) => top));
 }
 
 export function getCanvasBottomPill(): HTMLElement | undefined {

@@ -29,3 +29,15 @@ test('its action works over a dialog, and it outlives the dialog', async () => {
   await userEvent.click(document.querySelector('.qz-notice button') as Element);
   expect({ calls: undo.mock.calls.length, shown: shown() }).toEqual({ calls: 1, shown: undefined });
 });
+
+test('Ctrl+Z undoes what a notice tells of, unless something else was done since', async () => {
+  const [undo, other] = [vi.fn(), vi.fn()];
+  const listening = new AbortController();
+  addEventListener('keydown', ({ key }) => key === 'z' && other(), { signal: listening.signal });
+  for (const key of ['', 'a']) {
+    notice('Board deleted', { action: 'Undo', run: undo, time: 60_000 });
+    await userEvent.keyboard(`${key}{Control>}z{/Control}`);
+  }
+  listening.abort();
+  expect([undo.mock.calls.length, other.mock.calls.length]).toEqual([1, 1]);
+});

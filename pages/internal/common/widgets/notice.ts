@@ -1,12 +1,12 @@
 import { html, render } from 'lit';
 import { type IconName, icon } from '../icons.ts';
-import { getCanvasBottomBar } from '../utils/canvas-layout.ts';
+import { getFloatingBottomLimit } from '../utils/canvas-layout.ts';
 import { takeStoredText, writeStoredText } from '../utils/storage.ts';
 import { floatingParent } from './dialog.ts';
 
 export interface NoticeOptions {
   icon?: IconName;
-  /** The name of its one button. */
+  /** The name of its one button. Ctrl+Z presses "Undo", too, unless the user has done something else since. */
   action?: string;
   run?: () => void;
   /** In milliseconds; the pointer or the focus on the notice holds it. */
@@ -15,6 +15,7 @@ export interface NoticeOptions {
 
 let region: HTMLElement | undefined;
 let timer = 0;
+let undoing = new AbortController();
 
 /** Says one sentence for a moment. A newer notice takes the place of the older. */
 export function notice(text: string, { icon: iconName, action, run, time = action ? 6000 : 2500 }: NoticeOptions = {}): void {
@@ -28,6 +29,8 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   </div>`;
   render(content, region);
   place();
+  undoing.abort();
+  if (action === 'Undo') undoByKey(act);
   const hideLater = () => {
     clearTimeout(timer);
     timer = window.setTimeout(() => (region?.matches(':hover, :focus-within') ? hideLater() : hide()), time);
@@ -55,8 +58,24 @@ export function showLeftNotice(): void {
 
 const leftNotice = 'notice';
 
+function undoByKey(undo: () => void): void {
+  undoing = new AbortController();
+  const options = { capture: true, signal: undoing.signal };
+  const useKey = (event: KeyboardEvent) => {
+    if (['Control', 'Meta', 'Shift', 'Alt'].includes(event.key)) return;
+    undoing.abort();
+    if (!(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'z') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    undo();
+  };
+  addEventListener('keydown', useKey, options);
+  addEventListener('pointerdown', () => undoing.abort(), options);
+}
+
 function hide(): void {
   clearTimeout(timer);
+  undoing.abort();
   if (!region) return;
   render('', region);
   // An empty strip would count as an open menu.
@@ -82,6 +101,6 @@ function place(): void {
   if (!region.matches(':popover-open')) region.showPopover();
   const well = document.querySelector('.qz-well')?.getBoundingClientRect();
   region.style.left = well ? `${well.left + well.width / 2}px` : '50%';
-  const tools = getCanvasBottomBar()?.getBoundingClientRect();
-  region.style.setProperty('--qz-notice-inset', tools ? `${innerHeight - tools.top}px` : '');
+  const inset = innerHeight - getFloatingBottomLimit();
+  region.style.setProperty('--qz-notice-inset', inset > 0 ? `${inset}px` : '');
 }

@@ -42,6 +42,7 @@ export const drawingOperations = {
       drawing.move(to);
       return drawing.end();
     }
+    this.closeCompMode();
     this.compMode = type;
     invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);

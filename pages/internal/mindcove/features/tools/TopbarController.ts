@@ -10,7 +10,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
 import { Assets, type LibraryType } from './Assets.ts';
 import { boardComponentRegistry } from './registry.ts';
-import { framesMenu, shapesMenu, stationeryMenu } from './small-menus.ts';
+import { framesMenu, shapesMenu, stationeryMenu, usualNote } from './small-menus.ts';
 
 /** By the id of its button in the pill. */
 export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
@@ -57,6 +57,8 @@ export class TopbarController {
     else if (menu !== 'qzAssetsBtn') render(smallMenus[menu](this), element);
     openPopover(button, element);
     if (menu === 'qzAssetsBtn') void this.assets.showIn(element);
+    // Who goes on to the board without choosing a colour wants a note all the same.
+    if (menu === 'qzStationeryBtn' && this.editor.isEditing) void this.editor.drawThisComp('QZ_Note2', undefined, usualNote);
   }
 
   openLibraryType(type: LibraryType): void {

@@ -11,6 +11,9 @@ const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'G
   (name, index) => [name, notePalette[16 + index] ?? ''] as const,
 );
 
+/** The first of them. */
+export const usualNote = noteValues(noteColors[0]?.[1] ?? '');
+
 const heading = (width: number, fontSize: number) => ({
   text: 'Heading',
   fontSize,
