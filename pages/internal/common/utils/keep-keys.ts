@@ -1,8 +1,13 @@
 import { pressAnew } from './keys.ts';
 
+let keepers = 0;
+
+export const areKeysKept = (): boolean => keepers > 0;
+
 /** Whoever types goes on while there is no field for it. With `isWriting` there is one, which gets what was typed until then. */
 export function keepKeys(...typed: KeyboardEvent[]): (isWriting: boolean) => Promise<void> {
   const end = new AbortController();
+  keepers++;
   const keep = (event: KeyboardEvent) => {
     if (/^(.|Enter|Backspace|Tab)$/u.test(event.key) && !event.ctrlKey && !event.metaKey) typed.push(event);
     event.preventDefault();
@@ -11,6 +16,7 @@ export function keepKeys(...typed: KeyboardEvent[]): (isWriting: boolean) => Pro
   addEventListener('keydown', keep, { capture: true, signal: end.signal });
   return async (isWriting) => {
     end.abort();
+    keepers--;
     // Without a field they would be taken for commands.
     if (isWriting) await pressAnew(typed);
   };

@@ -55,13 +55,17 @@ function freeKeysOfRemoved(options: AddEventListenerOptions): void {
 
 const kept: KeyboardEvent[] = [];
 let openings = 0;
+let isUsers = false;
+/** Go on once nothing is being opened. */
+const waiting: (() => void)[] = [];
 
 /** In milliseconds. Whoever waits longer for code sees that nothing comes. */
 const longestWait = 3000;
 
 /** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
-  const isAsked = window.event?.isTrusted && /^(pointerdown|pointerup|click|dblclick|keydown)$/.test(window.event.type);
+  const { type = '', isTrusted } = window.event ?? {};
+  const isAsked = (isTrusted || isUsers) && /^(pointerdown|pointerup|click|dblclick|keydown)$/.test(type);
   return isAsked ? holdKeysFor(loading) : loading;
 }
 
@@ -73,13 +77,31 @@ export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
     if (isOver) return;
     isOver = true;
     openings--;
-    if (openings === 0) void giveKeys();
+    if (openings > 0) return;
+    void giveKeys();
+    for (const goOn of waiting.splice(0)) goOn();
   };
   // Whoever has waited for the code goes on first.
   const endSoon = () => setTimeout(end);
   loading.then(endSoon, endSoon);
   setTimeout(end, longestWait);
   return loading;
+}
+
+/** Whether what is typed now goes to something that is being opened. */
+export const areKeysAwaited = (): boolean => openings > 0;
+
+/** Resolves when all is there that presses have opened. */
+export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
+
+/** For what a user has pressed before anything could hear of it: what opens by that is theirs too. */
+export function pressAsUser(press: () => void): void {
+  isUsers = true;
+  try {
+    press();
+  } finally {
+    isUsers = false;
+  }
 }
 
 /** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
@@ -107,12 +129,12 @@ export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
   for (const key of keys) {
     doAllThatIsDue();
     await Promise.resolve();
-    press(key);
+    pressKey(key);
   }
 }
 
 /** As the browser would: what nobody takes for a command is written. */
-function press(event: KeyboardEvent): void {
+export function pressKey(event: KeyboardEvent): void {
   const focused = focusedElement() ?? document.body;
   const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));
   // That the key is up again was heard before.

@@ -4,6 +4,7 @@ import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
+import { keepEarlyPresses } from '../canvas/input/early-presses.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import { beginWithMark, beginWithPicture } from '../window/board-before.ts';
@@ -24,6 +25,7 @@ export async function boot(main: EditorMain): Promise<void> {
   const given = new URLSearchParams(location.search);
   if (isSwitch) beginWithPicture();
   else if (given.get('workspace') === 'true') beginWithMark();
+  keepEarlyPresses(main.editorController);
   startWindow();
   const asked = await askedAhead;
   main.WORKSPACE_WINDOW = given.get('workspace') === 'true';

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { startKeys } from '#common/utils/keys.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { keepEarlyPresses } from '../input/early-presses.ts';
 import { writeAddress } from '../view/address.ts';
 
 const pageWith = (text: string) =>
@@ -59,6 +60,7 @@ test('a large page takes the place of the one before as a whole, also when the u
 
 test('a key that is pressed while a large page is drawn is for that page', async () => {
   const { editor, pageOf } = await openTestEditor({ ...stored(), large });
+  keepEarlyPresses(editor);
   editor.start();
   const lifetime = new AbortController();
   onTestFinished(() => lifetime.abort());

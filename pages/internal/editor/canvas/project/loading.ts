@@ -1,6 +1,5 @@
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepKeys } from '#common/utils/keep-keys.ts';
-import { holdKeysFor } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -118,8 +117,7 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      // What is typed meanwhile is for the page that comes.
-      if (page.childComponents.size() > many && !this.RENDER) await holdKeysFor(this.drawAhead(pages, isFirst));
+      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst);
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;

@@ -1,0 +1,51 @@
+import '#styles/index.css';
+import '../../window/editor.css';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startKeys } from '#common/utils/keys.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { EditorController } from '../EditorController.ts';
+import { keepEarlyPresses } from './early-presses.ts';
+
+const empty = '<component type="Page" w="0" h="0"><settings></settings><children></children></component>';
+
+test.each([
+  { _: 'soon has what was pressed before, in this order', later: 500, components: ['QZ_Text Plan', 'QZ_Rectangle2 '] },
+  { _: 'late has nothing of that', later: 1500, components: ['QZ_Rectangle2 '] },
+])('a page that comes $_', async ({ later, components }) => {
+  const end = new AbortController();
+  onTestFinished(() => end.abort());
+  class Controller extends EditorController {
+    override readonly lifetime = end.signal;
+  }
+  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty }, undefined, 'Owner', {}, { Controller });
+  keepEarlyPresses(editor);
+  startKeys(end.signal);
+  editor.start();
+  // On a busy machine the presses themselves take longer than somebody would wait.
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const load = store.loadPage;
+  let answer = () => {};
+  const answering = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  store.loadPage = (eid) => answering.then(() => load(eid));
+
+  const coming = editor.viewPage(pageOf('b'));
+  await userEvent.keyboard('t');
+  await userEvent.click(editor.canvas.holder, { position: { x: 200, y: 150 } });
+  await userEvent.keyboard('Plan');
+  clock.mockReturnValue(later);
+  // Two frames, in which the window sees what time it is.
+  for (let frame = 0; frame < 2; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+  answer();
+  await coming;
+  // Whatever comes of it comes before what is pressed now.
+  const press = (x: number) => userEvent.click(editor.canvas.holder, { position: { x, y: 300 } });
+  await press(500);
+  await userEvent.keyboard('r');
+  await press(600);
+  await expect.poll(() => pageOf('b').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`)).toEqual(components);
+});

@@ -1,0 +1,100 @@
+import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
+import { areKeysKept } from '#common/utils/keep-keys.ts';
+import { allOpened, areKeysAwaited, pressAsUser, pressKey } from '#common/utils/keys.ts';
+import { doAllThatIsDue } from '#common/utils/next-frame.ts';
+import { restUntilPause } from '#common/widgets/lost-words.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** In milliseconds. What was pressed before such a pause is over: by then the window says that it loads. */
+const pause = 1000;
+/** Whoever goes on for so long has seen that nothing comes of it. */
+const longest = 3000;
+
+const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'click', 'dblclick', 'keydown'] as const;
+
+/**
+ * What somebody presses on the canvas while the page is on its way, such as a tool's key and the place for it, takes effect as the page shows.
+ * Call it before the window follows any other key.
+ */
+export function keepEarlyPresses(editor: EditorController): void {
+  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = [];
+  let [isPressed, isWaiting, isGiving] = [false, false, false];
+
+  const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
+    const isUnderWay = isGiving || kept.length > 0;
+    if (event instanceof KeyboardEvent) return isForCanvas(event, kept.length > 0) && (isUnderWay || !(areKeysAwaited() || areKeysKept()));
+    if (event.type === 'pointerdown') isPressed = event.button === 0 && isOnCanvas(editor, event);
+    const isPart = isPressed || (/click/.test(event.type) && /up|click/.test(kept.at(-1)?.type ?? ''));
+    if (/up|cancel/.test(event.type)) isPressed = false;
+    return isPart;
+  };
+  const follow = (event: PointerEvent | MouseEvent | KeyboardEvent) => {
+    if (!event.isTrusted || !(isGiving || kept.length > 0 || isPressed || isComing(editor))) return;
+    // Whoever does something else meanwhile has given it up.
+    const isOther = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Escape');
+    if (!isMeant(event)) return void (isOther && kept.splice(0));
+    event.stopImmediatePropagation();
+    if (event instanceof KeyboardEvent) event.preventDefault();
+    if (!isGiving && /down/.test(event.type) && isOver(kept, event.timeStamp)) kept.length = 0;
+    if (event.type === 'pointermove' && kept.at(-1)?.type === 'pointermove') kept.pop();
+    kept.push(event);
+    if (!isWaiting) void wait();
+  };
+  const wait = async () => {
+    isWaiting = true;
+    while (kept.length > 0 && isComing(editor)) {
+      await nextFrame();
+      const [last, now] = [kept.at(-1), performance.now()];
+      if (isPressed || !isOver(kept, now)) continue;
+      // The rest of what somebody is still typing would be taken for commands.
+      if (last instanceof KeyboardEvent && now - last.timeStamp <= pause) restUntilPause();
+      kept.length = 0;
+    }
+    if (kept.length > 0) await give();
+    isWaiting = false;
+  };
+  const give = async () => {
+    isGiving = true;
+    // The editor hears of what is pressed once its page has shown.
+    await nextFrame();
+    if (!editor.isHandlingPointer) kept.length = 0;
+    while (kept.length > 0 || isPressed) {
+      const next = kept.shift();
+      doAllThatIsDue();
+      if (next) pressAsUser(() => (next instanceof KeyboardEvent ? pressKey(next) : pointAgain(next)));
+      await (next ? allOpened() : nextFrame());
+    }
+    isGiving = false;
+  };
+  const options = { capture: true, signal: editor.lifetime };
+  for (const type of types) addEventListener(type, follow, options);
+}
+
+/** Whoever only looks turns pages with the keys, and waits for none. */
+const isComing = ({ pageloaded, loadingProblem, projectObj, EDITOR, PLAYMODE, RENDER }: EditorController) =>
+  !(pageloaded || loadingProblem || RENDER || (projectObj && (!EDITOR || PLAYMODE)));
+
+const isOver = (kept: readonly Event[], now: number) => {
+  const [first, last] = [kept[0], kept.at(-1)];
+  return first !== undefined && last !== undefined && (now - last.timeStamp > pause || now - first.timeStamp > longest);
+};
+
+function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
+  const target = targetOf(event);
+  return target !== null && (canvas.holder.contains(target) || target.closest('.editor-message.is-late') !== null);
+}
+
+/** With `isFollowing` it comes after others, wherever the focus is by now. */
+function isForCanvas({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent, isFollowing: boolean): boolean {
+  const focused = focusedElement();
+  const isFree = !focused || focused.matches('body, #qzclipboard') || (isFollowing && isTextField(focused));
+  const isPlain = !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
+  return isFree && isPlain && !document.querySelector(':modal');
+}
+
+function pointAgain(event: PointerEvent | MouseEvent): void {
+  const target = document.elementFromPoint(event.clientX, event.clientY) ?? document.body;
+  target.dispatchEvent(event instanceof PointerEvent ? new PointerEvent(event.type, event) : new MouseEvent(event.type, event));
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
