@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type CellFormat, convertValueBetweenFormats, displayValue, type FormatOptions } from './spreadsheet/formats.ts';
-import { changes, readSheet, type Sheet, sheetForm } from './spreadsheet.ts';
+import { changes, isNumeric, readSheet, type Sheet, sheetForm } from './spreadsheet.ts';
 
 const after = (sheet: Partial<Sheet>, ...all: readonly ((sheet: Sheet) => unknown)[]) => {
   const changed = readSheet(sheet);
@@ -81,3 +81,14 @@ test.each<[string | number, CellFormat, FormatOptions, string]>([
   ['31/31/2024', 'date', {}, '31/31/2024'],
   ['soon', 'date', {}, 'soon'],
 ])('%s as %s with %j shows %s', (value, format, options, shown) => expect(displayValue(value, format, options)).toBe(shown));
+
+test.each([
+  ['1,204', true],
+  ['€14,210.50', true],
+  ['-5 %', true],
+  ['12.5 €', true],
+  ['0049', false],
+  ['1,20,4', false],
+  ['3 rooms', false],
+  ['1-2', false],
+])('%s stands at the right like a number: %s', (text, isRight) => expect(isNumeric(text)).toBe(isRight));

@@ -8,6 +8,7 @@ import {
   convertValueBetweenFormats,
   extractNumericValue,
   type FormatOptions,
+  isAmount,
   isFormula,
 } from './spreadsheet/formats.ts';
 import { type Axis, growLines, insertLines, moveLines, type NamedSheet, nameLines, placeLines, removeLines } from './spreadsheet/lines.ts';
@@ -304,7 +305,7 @@ export function getCellFormatting(sheet: Sheet | undefined, id: string, value = 
 
 /** Numbers stand at the right, unless somebody has placed them. */
 export const isNumeric = (value: CellValue = '', format: CellFormat = 'text'): boolean =>
-  value !== '' && extractNumericValue(value, format) !== undefined;
+  value !== '' && (extractNumericValue(value, format) !== undefined || (typeof value === 'string' && isAmount(value)));
 
 /** The heights that somebody has given these rows give way to what their texts need. */
 function freeHeights({ rowHeights }: Sheet, cells: readonly string[]): void {

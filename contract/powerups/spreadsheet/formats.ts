@@ -33,6 +33,10 @@ export function extractNumericValue(value: CellValue, format: CellFormat): numbe
   return Number.isFinite(number) ? number : undefined;
 }
 
+/** As other programs copy numbers: with the sign of a currency or of percents, and marks between the thousands. Formulas count with them. */
+export const isAmount = (text: string): boolean => amount.test(text) && !isName(text);
+const amount = /^[+-]?[$£€¥₹]?\s?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?\s?[$£€¥₹%]?$/;
+
 /** The number is never scaled: 50 is 50 % as a percentage. */
 export const convertValueBetweenFormats = (value: CellValue, fromFormat: CellFormat, _toFormat: CellFormat): CellValue =>
   extractNumericValue(value, fromFormat) ?? value;
