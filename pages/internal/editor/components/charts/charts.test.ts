@@ -71,6 +71,12 @@ test('bars are as high as their values, and negative ones hang from the axis', (
   expect(below?.top).toBeCloseTo(ten?.bottom ?? 0);
 });
 
+test('the numbers of an axis are written alike', () => {
+  const { element } = Object.assign(new QZ_VerticalBarChart(), { text: 'Legends,a,b\nSales,14210,22715' });
+  const scale = [...element.querySelectorAll('text')].flatMap(({ textContent = '' }) => (/^\d/.test(textContent ?? '') ? textContent : []));
+  expect(scale).toEqual(['0', '5K', '10K', '15K', '20K', '25K']);
+});
+
 test('the scale of the older bar chart reaches its largest value', () => {
   const { element } = Object.assign(new QZ_BarChart(), { text: '3,14' });
   expect(Math.max(...[...element.querySelectorAll('text')].map(({ textContent }) => Number(textContent)))).toBeGreaterThanOrEqual(14);

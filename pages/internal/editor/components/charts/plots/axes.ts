@@ -29,7 +29,9 @@ export function valueScale(values: readonly (number | undefined)[], count: numbe
 export function valueAxis(values: readonly (number | undefined)[], room: number, headroom = 1): Axis {
   const count = clamp(Math.floor(room / 3.5), 2, 6);
   const share = valueScale(values, count, headroom);
-  return { share, isOfValues: true, ticks: share.ticks(count).map((value) => ({ at: share(value), text: numberText(value) })) };
+  const places = share.ticks(count);
+  const largest = Math.max(...places.map(Math.abs));
+  return { share, isOfValues: true, ticks: places.map((value) => ({ at: share(value), text: numberText(value, largest) })) };
 }
 
 /** Downwards, the first one is on top. */

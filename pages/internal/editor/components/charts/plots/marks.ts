@@ -106,8 +106,9 @@ const notations = {
   scientific: new Intl.NumberFormat('en', { notation: 'scientific', maximumSignificantDigits: 3 }),
 };
 
-export function numberText(value: number): string {
-  const size = Math.abs(value);
+/** Numbers that stand below each other are written alike: "5K" beside "10K" is the `largest` of them. */
+export function numberText(value: number, largest = value): string {
+  const size = Math.abs(value && largest);
   if (size >= 1e15 || (size > 0 && size < 1e-4)) return notations.scientific.format(value);
   return notations[size >= 1e4 ? 'compact' : 'standard'].format(value || 0);
 }
