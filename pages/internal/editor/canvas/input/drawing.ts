@@ -187,7 +187,7 @@ export const drawingOperations = {
   /** Shift keeps both sides equal. */
   startDrawing(from: ScreenPoint, component: QZ_Component): Gesture {
     const guides = this.startGuides();
-    const start = rounded(this.canvas.toPage(from, this.SCALE));
+    const pressed = rounded(this.canvas.toPage(from, this.SCALE));
     component.element.removeAttribute('data-in-hand');
     this.canvas.pages.append(component.element);
     const finish = () => {
@@ -197,6 +197,9 @@ export const drawingOperations = {
     return {
       cursor: 'crosshair',
       move: (event) => {
+        // Its first corner lines up as well.
+        const first = guides.snap({ ...pressed, width: 0, height: 0 }, event, { x: [0], y: [0] });
+        const start = rounded({ x: pressed.x + (first.x ?? 0), y: pressed.y + (first.y ?? 0) });
         const free = this.canvas.toPage(event, this.SCALE);
         const moving = { x: [free.x < start.x ? 0 : 1], y: [free.y < start.y ? 0 : 1] } as const;
         const snap = guides.snap(boxBetween(start, free), event, moving);

@@ -2,6 +2,7 @@ import { areOverlapping } from '#common/utils/geometry.ts';
 import { type Reference, Snapping } from '#stage/Snapping.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from './Guides.ts';
 
@@ -12,8 +13,18 @@ export const guideOperations = {
   /** What is selected lines up with what lies around it, or with the page grid, as the project has it. */
   startGuides(): Guides {
     const { snapToGrid = false, snapToComponents = true, snapPos = 5 } = qz_main.gridController ?? {};
-    const find = () => new Snapping(snapToComponents ? this.guidelineReferences : [], reach / this.SCALE);
+    const find = () => {
+      const boxes = snapToComponents ? this.guidelineReferences : [];
+      // The gaps to its edges are none between neighbours.
+      return new Snapping([...boxes, ...(snapToComponents ? this.pageReference : [])], reach / this.SCALE, boxes);
+    };
     return new Guides(this, find, snapToGrid ? snapPos : null);
+  },
+
+  /** The page itself, where it has a size: a bar comes to its edges, and a title to its middle. */
+  get pageReference(): Reference[] {
+    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.page, this.projectObj);
+    return sizeType === 'sizeless' ? [] : [{ x: 0, y: 0, width: origWidth, height: origHeight }];
   },
 
   /** The boxes of all in sight that is not selected. A group stands for what lies in it. */

@@ -59,6 +59,22 @@ test('Escape during a press leaves selected what was pressed, with its propertie
   expect([editor.selectedItems, editor.lastSetting]).toEqual([[], null]);
 });
 
+test('on a page with a size, what is drawn or dropped near its edges or its middle comes to them', async () => {
+  const { editor, page, drag } = canvas;
+  Object.assign(page, { overrideSize: true, sizeType: 'custom', origWidth: 390, origHeight: 600 });
+  editor.resizePage();
+  editor.zoomTo(1);
+  await editor.drawThisComp('QZ_Rectangle2');
+  await drag({ x: 2, y: 3 }, { x: 200, y: 30 }, { x: 387, y: 60 });
+  const bar = page.childComponents.data[0] as QZ_Component;
+  expect([bar.x, bar.y, bar.width, bar.height]).toEqual([0, 0, 390, 60]);
+  await drag({ x: 200, y: 30 }, { x: 230, y: 300 }, { x: 203, y: 571 });
+  expect([bar.x, bar.y]).toEqual([0, 540]);
+  const button = await box(20, 200);
+  await drag({ x: 70, y: 230 }, { x: 150, y: 260 }, { x: 198, y: 260 });
+  expect(button.x + button.width / 2).toBe(195);
+});
+
 test('a width that is typed is stored to the last digit', async () => {
   const component = await box(100, 100, { esize: { width: 133, height: 60 } });
   canvas.editor.selectItems([component]);
