@@ -136,8 +136,15 @@ export const pointerOperations = {
     const target = targetOf(event);
     if (own?.doubleClick) this.pressOwn(own.doubleClick);
     else if (item) this.openItem(item, event);
+    else if (target === this.canvas.label) void this.renameShownPage();
     else if (target && this.isOnPaper(target) && !target.closest('.editor-handles, button'))
       void this.writeAt(this.canvas.toPage(event, this.SCALE));
+  },
+
+  /** By its name, which stands above it. */
+  async renameShownPage(): Promise<void> {
+    const { page, rights } = this;
+    if (page && rights.mayChangeSiteMap) await (await this.use('pageController'))?.editPageTitle(page);
   },
 
   /** Whether one can write at a place where nothing lies. */
