@@ -139,8 +139,11 @@ export interface Scene<Document> {
   readonly keys?: Readonly<Record<string, (stage: Stage<Document>) => unknown>>;
   /** Lies over what is selected, such as a handle of its own. */
   marks?(stage: Stage<Document>): unknown;
-  /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
-  press?(event: PointerEvent, at: Point, stage: Stage<Document>): Press | undefined;
+  /**
+   * A gesture that this place has of its own, such as drawing a room: asked before those of the stage. `written` is what somebody wrote in
+   * until this press.
+   */
+  press?(event: PointerEvent, at: Point, stage: Stage<Document>, written?: string): Press | undefined;
   /** What dragging the selection does, where it is not moved as anything else. */
   drag?(from: ScreenPoint, stage: Stage<Document>): Gesture | undefined;
   /** What dragging the handle at a side does. */

@@ -35,9 +35,10 @@ function press<Document>(stage: Stage<Document>, event: PointerEvent): boolean {
   const isSecondFinger = event.pointerType === 'touch' && !event.isPrimary;
   if (event.button !== 0 || isSecondFinger || stage.writing.has(event.target)) return false;
   event.stopPropagation();
+  const written = stage.writing.id;
   stage.writing.end();
   stage.focus();
-  const { start, click, isMarking = false } = actionOf(stage, event);
+  const { start, click, isMarking = false } = actionOf(stage, event, written);
   runGesture(event, stage.lifetime, start, click);
   return !isMarking;
 }
@@ -56,13 +57,13 @@ interface Action extends Press {
 }
 
 /** A press selects; what follows depends on what it holds. */
-function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action {
+function actionOf<Document>(stage: Stage<Document>, event: PointerEvent, written?: string): Action {
   const { selection, scene, view, writing } = stage;
   const { side, turns } = (event.target as HTMLElement).dataset;
   const at = view.toDrawing(event);
   if (side) return { start: () => pullOf(stage, event, side as Side, at) };
   if (turns !== undefined) return { start: () => startTurning(stage, event) };
-  const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage);
+  const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage, written);
   if (own) return own;
 
   const target = targetAt(stage, at);

@@ -13,7 +13,7 @@ import {
   scaleElement,
 } from '#contract/powerups/design.ts';
 import { boxAround, isWithin, turned, uprightBox } from '#stage/boxes.ts';
-import type { Mode, Placement, Scene, Thing, Words } from '#stage/Scene.ts';
+import type { Mode, Placement, Press, Scene, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
 import { Cropping } from './Cropping.ts';
@@ -45,6 +45,7 @@ export class DesignScene implements Scene<DesignDocument> {
   /** Begins a new text. */
   addText?: () => void;
   readonly keys = { t: () => this.addText?.() };
+  press?: (event: PointerEvent, at: Point, stage: Stage<DesignDocument>, written?: string) => Press | undefined;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 

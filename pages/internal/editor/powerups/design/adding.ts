@@ -61,6 +61,21 @@ export function pastedText(page: DesignPage, words: string): DesignElement {
   return { ...text, h: textHeight(text) };
 }
 
+/** In the middle of the page, with columns that are as wide as their longest text. The letters of a large one are smaller. */
+export function pastedTable(page: DesignPage, rows: readonly (readonly string[])[]): DesignElement {
+  const count = Math.max(...rows.map(({ length }) => length));
+  // Both in the size of its letters.
+  const widths = Array.from(
+    { length: count },
+    (_, column) => 1.2 + 0.6 * Math.max(...rows.map((row) => Math.min(row[column]?.length ?? 0, 40))),
+  );
+  const [width, height] = [widths.reduce((sum, each) => sum + each), 2.2 * rows.length];
+  const size = Math.max(4, Math.floor(Math.min(baseOf(page) * 0.03, (page.w * 0.8) / width, (page.h * 0.8) / height)));
+  const look = { size, font: usedFont(page, 'body'), stroke: '#e2e8f0', sw: Math.max(1, Math.round(baseOf(page) * 0.0015)) };
+  const box = { w: Math.round(width * size), h: Math.round(height * size) };
+  return centred(cleanEl({ type: 'table', rows, widths, ...box, ...look }) as DesignElement, page);
+}
+
 const wide: readonly string[] = ['arrow', 'chevron', 'parallelogram'];
 
 export function newShape(page: DesignPage, shape: string): DesignElement {

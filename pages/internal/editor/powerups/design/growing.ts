@@ -20,9 +20,10 @@ export function growthOf(element: TextElement, pageWidth: number): { style: stri
   const { w, size, align, curve, list } = element;
   // Its font may have come after its box was measured, so a letter more or less counts for nothing.
   if (curve || list || Math.abs(grownWidth(element, pageWidth) - w) > size) return undefined;
-  const share = `${shareBefore(align) * 100}%`;
+  const before = shareBefore(align);
+  const share = `${before * 100}%`;
   return {
-    style: `box-sizing: border-box; position: relative; left: ${share}; translate: -${share}; width: max-content; max-width: ${mostOf(pageWidth) + size}px; padding: 0 ${size / 2}px`,
+    style: `box-sizing: border-box; position: relative; left: ${share}; translate: -${share}; width: max-content; max-width: ${mostOf(pageWidth) + size}px; padding: 0 ${(1 - before) * size}px 0 ${before * size}px`,
     fieldsOf: (text) => widened(element, grownWidth({ ...element, text }, pageWidth)),
   };
 }

@@ -16,5 +16,6 @@ export function openDesign(design: Design, tools = new DesignTools(design)): Sta
   scene.pasteOther = (data) => tools.paste(data);
   scene.fillSlot = (id) => void design.pictures.pick([id]);
   scene.addText = () => tools.addText();
+  scene.press = (event, at, stage, written) => tools.pressBeside(event, at, stage, written);
   return openStage(design as never, scene, tools);
 }

@@ -1,13 +1,26 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, menuButton } from '#common/widgets/menu.ts';
-import { type changes, connectEnds, type DesignDocument, type DesignElement, type ElementOf, pageRoom } from '#contract/powerups/design.ts';
+import {
+  type changes,
+  connectEnds,
+  type DesignDocument,
+  type DesignElement,
+  type DesignPage,
+  type ElementOf,
+  pageRoom,
+} from '#contract/powerups/design.ts';
+import { startMarking } from '#stage/marking.ts';
+import type { Press } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
+import { isTabular } from '../spreadsheet/delimited.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
-import { newLine, newShape, newText, nextRole, pastedText, type TextRole } from './adding.ts';
+import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
+import { readChart, readRows } from './properties/data.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
@@ -18,6 +31,8 @@ export class DesignTools implements Filling {
   readonly label: string = 'Design tools';
   private readonly shown: DesignProperties;
   private readonly themes: ThemesPanel;
+  /** The last text that was added, until the next press. */
+  private begun: { readonly id: string; readonly text: string } | undefined;
 
   constructor(private readonly design: Design) {
     this.shown = new DesignProperties(design);
@@ -60,6 +75,25 @@ export class DesignTools implements Filling {
   addText(): void {
     const { page } = this.design;
     if (page) this.add(newText(page, nextRole(page)), true);
+  }
+
+  /** A text that was just begun goes where the user presses next, as those of other pages do. */
+  pressBeside(event: PointerEvent, at: Point, stage: Stage<DesignDocument>, written?: string): Press | undefined {
+    const { begun } = this;
+    this.begun = undefined;
+    const text = this.design.page?.els.find(({ id }) => id === written);
+    const isNew = text?.type === 'text' && text.id === begun?.id && text.text === begun.text;
+    if (!isNew || stage.scene.pick(at, 0).length > 0) return undefined;
+    const { id, h } = text;
+    return {
+      start: () => startMarking(stage, event, false),
+      click() {
+        const place = { x: Math.round(at.x), y: Math.round(at.y - h / 2), align: 'left' };
+        stage.change<typeof changes, 'applyProps'>('applyProps', { els: [{ id, ...place }] });
+        stage.selection.select([id]);
+        stage.writing.start(id);
+      },
+    };
   }
 
   selectionTools(): unknown[] {
@@ -105,9 +139,24 @@ export class DesignTools implements Filling {
     const text = data?.getData('text/plain').trim() ?? '';
     const files = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     if (!page || copiesOfOthers.test(text)) return true;
-    if (text) this.add(pastedText(page, text));
+    if (isTabular(text)) this.pasteCells(page, text);
+    else if (text) this.add(pastedText(page, text));
     else if (files.length > 0) void pictures.paste(files);
     return true;
+  }
+
+  /** A chart or a table that is selected takes them; else they become a table. */
+  private pasteCells(page: DesignPage, text: string): void {
+    const [only, other] = this.selected;
+    const taken = other
+      ? undefined
+      : only?.type === 'chart'
+        ? readChart(text)
+        : only?.type === 'table'
+          ? { rows: readRows(text) }
+          : undefined;
+    if (only && taken) this.stage?.change<typeof changes, 'applyProps'>('applyProps', { els: [{ id: only.id, ...taken }] });
+    else this.add(pastedTable(page, readRows(text)));
   }
 
   /** On top of all, or of the open group, and selected. */
@@ -115,6 +164,7 @@ export class DesignTools implements Filling {
     const { stage, design } = this;
     if (!stage) return;
     const [id] = design.addElements([element]);
+    this.begun = id !== undefined && element.type === 'text' ? { id, text: element.text } : undefined;
     if (isWritten && id) stage.writing.start(id);
     else stage.focus();
   }

@@ -52,7 +52,7 @@ export function readRows(text: string): string[][] {
 const inNumber = '\0';
 
 /** The lines of a chart's data. A first one without any number names the series. */
-function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
+export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
   const rows = readRows(text);
   const isHead = ([, ...values]: readonly string[] = []) =>
     values.length > 0 && values.every((value) => value && typedNumber(value) === undefined);

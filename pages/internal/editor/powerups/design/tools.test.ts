@@ -1,0 +1,50 @@
+import '#styles/index.css';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type DesignElement, designForm } from '#contract/powerups/design.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+
+async function openDesign(...els: object[]) {
+  const data = designForm.write({ pages: [{ id: 'p', w: 800, h: 400, bg: '#ffffff', els }] } as never);
+  const { powerUp, inside } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', data, { w: 800, h: 428 }));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeTruthy();
+  return { powerUp, inside, elements: () => powerUp.page?.els as DesignElement[] };
+}
+
+test('copied cells go into the chart that is selected, and beside it they become a table', async () => {
+  const data = [{ label: 'Spring', value: 1 }];
+  const { powerUp, elements } = await openDesign({ id: 'chart', type: 'chart', kind: 'column', x: 40, y: 40, w: 300, h: 200, data });
+  const paste = (ids: string[]) => {
+    powerUp.stage?.selection.select(ids);
+    powerUp.stage?.focus();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'Month\tOrders\tRevenue\nMay\t1,204\t€14,210.50\nJune\t1,310\t€15,882.00\n');
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  };
+  paste(['chart']);
+  expect(elements()).toMatchObject([
+    {
+      series: ['Orders', 'Revenue'],
+      data: [
+        { label: 'May', value: [1204, 14210.5] },
+        { label: 'June', value: [1310, 15882] },
+      ],
+    },
+  ]);
+  paste([]);
+  expect(elements()[1]).toMatchObject({ type: 'table', rows: [{ 2: 'Revenue' }, { 2: '€14,210.50' }, { 2: '€15,882.00' }] });
+});
+
+test('a text that was just begun is written where one presses next; once it has words, a press leaves it there', async () => {
+  const { powerUp, inside, elements } = await openDesign();
+  powerUp.stage?.focus();
+  await userEvent.keyboard('t');
+  await userEvent.click(inside, { position: { x: 100, y: 100 } });
+  await userEvent.keyboard('Our year');
+  await userEvent.click(inside, { position: { x: 600, y: 350 } });
+  const [title, other] = elements();
+  expect([title, other]).toMatchObject([{ text: 'Our year', x: 100 }, undefined]);
+  expect(Math.abs((title?.y ?? 0) + (title?.h ?? 0) / 2 - 72)).toBeLessThan(3);
+});
