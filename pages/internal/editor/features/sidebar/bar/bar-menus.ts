@@ -42,7 +42,7 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     icon: 'layout-grid' as const,
     run: async () => (await moveTo(space)) && notice(`Moved to ${space.title}`, { icon: 'check' }),
   }));
-  openPicker(anchor, [{ label: 'People I invite…', icon: 'user-plus', run: () => keysWaitFor(invite()) }, ...choices], {
+  openPicker(anchor, [{ label: 'People I invite, or a public link…', icon: 'user-plus', run: () => keysWaitFor(invite()) }, ...choices], {
     title: 'Share with',
     search: 'Email or space',
     typed: (text) => (text.includes('@') ? { label: `Invite ${text}`, icon: 'user-plus', run: () => invite(text) } : undefined),
