@@ -283,6 +283,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
 
+  /** On a board, a click at this place of the window has selected it. */
+  takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;
+
   /** It has just been placed, by somebody who had looked for these words. */
   beginAs?(words: string): void;
 

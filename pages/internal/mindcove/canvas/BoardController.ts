@@ -6,7 +6,7 @@ import type { KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { markingNothing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
-import type { Owner } from '#editor/model/PropertyStore.ts';
+import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardRights } from './BoardRights.ts';
 import { flyingOperations } from './flying.ts';
@@ -112,6 +112,12 @@ export class BoardController extends withOperations(
   /** A board has no edge. */
   override keepOnPage(place: Point): Point {
     return place;
+  }
+
+  override click(event: PointerEvent, item: Owner | null): void {
+    super.click(event, item);
+    const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
+    if (item && !isGroup(item) && !isAdding) item.takeClick?.(event);
   }
 
   override editText(event?: MouseEvent): void {

@@ -277,6 +277,18 @@ test('a note put down at the edge of a section comes in whole, one that is mostl
   expect(placeAt(300, 440)).toEqual({ x: 300 - width / 2, y: 440 - height / 2 });
 });
 
+test('a click on the box of a check box ticks it, one on its words selects it', async () => {
+  const { editor } = await openTestBoard();
+  const task = (await editor.createComponent('QZ_CheckBox2', 5000, 5000)) as QZ_Component & { selected: boolean };
+  const wasTicked = task.selected;
+  await userEvent.click(task.element, { position: { x: 9, y: 12 } });
+  expect([task.selected, editor.selectedItems]).toEqual([!wasTicked, [task]]);
+  await userEvent.click(task.element, { position: { x: task.width - 10, y: 10 } });
+  expect(task.selected).toBe(!wasTicked);
+  QZ_ChangeManager.execUndo();
+  expect(task.selected).toBe(wasTicked);
+});
+
 test('Enter leaves the note in hand on the board, ready to be written in', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await editor.drawThisComp('QZ_Note2');

@@ -49,6 +49,8 @@ export class TextEditor {
   private color = '';
   private readonly writing: WritingField;
   private readonly end = new AbortController();
+  /** Aborted when the writing ends. */
+  readonly ended = this.end.signal;
   /** Without what the user has written. */
   private before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray' | 'wordsWidth'>>;
   private start: string;

@@ -2,6 +2,7 @@ import { isWatching } from '#editor/window/presenting.ts';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing } from 'lit';
 import { avatarURL } from '#common/records/people.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { peerColor } from '#common/widgets/avatar.ts';
 import type { Change } from '#contract/rooms/changes.ts';
@@ -37,6 +38,8 @@ export class Follow {
   private shownPageId: string | undefined;
   private sendTimer = 0;
   private sentScale = 0;
+  /** The end of a text that the user is writing, which the view waits for. */
+  private awaited: AbortSignal | undefined;
 
   constructor(
     private readonly editor: EditorController,
@@ -202,9 +205,17 @@ export class Follow {
   private applyPresenterView(): void {
     const { editor, lastPresenterData: last } = this;
     if (!last || !this.isFollowing || this.navigating || last.pageId !== editor.page?.eid || editor.EDITCOMPMODE) return;
+    if (editor.textEditor) return void this.waitForEndOf(editor.textEditor.ended);
     editor.zoomTo(last.view.scale);
     centerOnPlace(editor, last.view.contentCenterX, last.view.contentCenterY);
     this.followExpect = { view: this.view, size: this.size, at: performance.now() };
+  }
+
+  /** Nobody has the text that they write pulled away. With Tab they go on in the next one. */
+  private waitForEndOf(writing: AbortSignal): void {
+    if (this.awaited === writing) return;
+    this.awaited = writing;
+    writing.addEventListener('abort', () => inNextFrame(() => this.applyPresenterView()), { once: true });
   }
 
   private checkFollowerPan(): void {

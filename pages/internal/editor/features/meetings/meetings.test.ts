@@ -140,6 +140,15 @@ test("a follower takes the presenter's pages and views and nobody else's, and fi
   await expect.poll(state).toEqual(['first', 2, true]);
   follow.resumeFollow();
   await expect.poll(state).toEqual(['second', 1.5, false]);
+
+  // Who writes stays there until the text is done.
+  const writing = new AbortController();
+  editor.textEditor = { ended: writing.signal } as never;
+  zoom('ada', 'second', 2);
+  expect(state()).toEqual(['second', 1.5, false]);
+  editor.textEditor = null;
+  writing.abort();
+  await expect.poll(state).toEqual(['second', 2, false]);
 });
 
 test.each([
