@@ -96,10 +96,11 @@ test('a first board is shared with whom its owner says, and every kind of projec
   const page = await signUp(app);
   await page.getByLabel('Board name').fill('Plans');
   await page.getByRole('button', { name: 'Blank board' }).click();
+  // Whoever types at once invites the right one.
   await page.getByRole('button', { name: 'Share', exact: true }).click();
-  await page.getByRole('dialog', { name: 'Share with' }).waitFor();
-  await show(page, '5-share-with');
   await page.keyboard.type('grace@example.com');
+  await page.getByRole('button', { name: 'Invite grace@example.com' }).waitFor();
+  await show(page, '5-share-with');
   await page.keyboard.press('Enter');
   await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
   await show(page, '6-shared');

@@ -1,5 +1,6 @@
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 
 /** What is shared: a workspace, or one project. */
 export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
@@ -8,7 +9,7 @@ export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean =
 
 /** Whoever has these addresses is invited at once. */
 export async function openSharing(target: Target, emails = ''): Promise<void> {
-  const { QZ_SharingController } = await import('./QZ_SharingController.ts');
+  const { QZ_SharingController } = await holdKeysFor(import('./QZ_SharingController.ts'));
   qz_main.sharingController ??= new QZ_SharingController();
   await qz_main.sharingController.open(target, emails);
 }

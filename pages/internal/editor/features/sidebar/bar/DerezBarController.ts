@@ -4,6 +4,7 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
@@ -212,11 +213,11 @@ export class DerezBarController {
   }
 
   async openPrivateMove(anchor: HTMLElement, project?: QZ_Project): Promise<void> {
-    await (await import('./bar-menus.ts')).openPrivateMove(this, anchor, project);
+    await holdKeysFor(import('./bar-menus.ts').then((menus) => menus.openPrivateMove(this, anchor, project)));
   }
 
   async openSideBarHandler(button: HTMLElement): Promise<void> {
-    await (await import('./bar-menus.ts')).openProjectList(this, button);
+    await holdKeysFor(import('./bar-menus.ts').then((menus) => menus.openProjectList(this, button)));
   }
 
   async confirmLogout(): Promise<void> {
