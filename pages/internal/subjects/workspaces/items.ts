@@ -2,12 +2,11 @@ import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { smallGuidGenerator } from '#common/utils/ids.ts';
-import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { recordActivity } from '../notices/activity.ts';
 import type { NamedSpace } from '../notices/LogController.ts';
 import { attempt, logs } from './attempt.ts';
-import { restoreItem } from './trash.ts';
+import { tellTrashed } from './trash-notice.ts';
 
 // What is done to an item of a workspace. Lists learn of it from the notice, like those of the other members.
 
@@ -78,9 +77,7 @@ export async function trashItem(project: QZ_Project): Promise<boolean> {
   if (!(await attempt('The project could not be deleted.', QZ_ProjectManager.moveToTrashCan(user, company, project.id)))) return false;
   const activity = recordActivity(['trash', project.id], audience.space, project, { action: false });
   logs().announceItem('atelionproject_delete', project, audience, { logcmd: 'ITEM-TRASHED', activity });
-  // Nobody takes anything out of the trash of others.
-  const undo = company === user.company && { action: 'Undo', run: () => void restoreItem(project) };
-  notice(`“${project.title}” is in the trash.`, { icon: 'trash', ...undo });
+  tellTrashed(project, company);
   return true;
 }
 

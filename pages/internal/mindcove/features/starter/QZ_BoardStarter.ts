@@ -94,6 +94,11 @@ export class QZ_BoardStarter {
       (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, () => this.trashIfBlank())) ?? false;
   }
 
+  /** For a way out that the starter does not offer itself: a board on which somebody has begun stays. */
+  async giveWay(): Promise<void> {
+    if (this.isShown) await this.trashIfBlank();
+  }
+
   private async trashIfBlank(): Promise<void> {
     const { projectObj: board, page } = this.editor;
     if (!board || page?.childComponents.size() !== 0) return;

@@ -20,6 +20,7 @@ import { openFileWindow } from '#subjects/files/file-windows.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
 import { cameFrom, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
 
@@ -69,16 +70,17 @@ export class DerezBarController {
   }
 
   /** False when the window stays. */
-  openBoard(entry: ProjectEntry, hash = ''): Promise<boolean> {
+  openBoard(entry: ProjectEntry, hash = '', whenSure?: () => Promise<unknown>): Promise<boolean> {
     if (!isAskedFor(entry.id)) this.expectProject(entry);
-    return this.leaveFor(async () => {
+    const findAddress = async () => {
       const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered()]);
       if (!refusal) return address + hash;
       notice(`The project could not be opened. ${refusal}`, { time: 8000 });
       // Its row may be gone by now.
       qz_main.sidebarController?.refreshSoon();
       return '';
-    });
+    };
+    return this.leaveFor(findAddress, notOpened, whenSure);
   }
 
   /** Where the project is open already, that window comes to the front. */
@@ -179,8 +181,8 @@ export class DerezBarController {
   /** The workspace window moves off a board that is trashed or no longer the user's. */
   async leaveLostBoard(): Promise<void> {
     if (!qz_main.WORKSPACE_WINDOW || this.isLeaving) return;
-    const { title } = this.editor.projectObj ?? {};
-    if ((await this.openHome()) && title) leaveNotice(`“${title}” is no longer in your list.`);
+    const { id = '', title } = this.editor.projectObj ?? {};
+    if ((await this.openHome()) && title && !leaveTrashed(id)) leaveNotice(`“${title}” is no longer in your list.`);
   }
 
   /** When a switch has led to a board that cannot be shown. Once: the board before may fail too. */
@@ -195,6 +197,8 @@ export class DerezBarController {
   announceBoard(): void {
     const { projectObj } = this.editor;
     showLeftNotice();
+    // Where that was the last board, this one was only made in its place.
+    tellLeftTrashed((project) => this.openBoard(project, '', async () => qz_main.boardStarter?.giveWay()));
     offerToStay();
     if (projectObj && !qz_main.FILEMODE) QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), projectObj.id).catch(() => {});
   }
