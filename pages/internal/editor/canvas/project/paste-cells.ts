@@ -1,3 +1,4 @@
+import { fetchWeights, fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { fitColumns, growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
@@ -36,6 +37,8 @@ export async function pasteCells(editor: EditorController, text: string, put: (t
     return true;
   }
   const table = (await editor.newComponent('QZ_AdvancedDataGrid')) as Table | null;
+  // Measured in other letters, its columns would break words.
+  if (table) await fetchWeights(fontFamilyOf(table));
   if (!table || !editor.isEditing || editor.page !== page) return true;
   // Only what is drawn can be measured.
   editor.canvas.pages.append(table.element);
