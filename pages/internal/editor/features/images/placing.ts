@@ -32,7 +32,7 @@ export const placingOperations = {
       const { x, y } = halfOf(image, pointScale);
       const { dropOffset } = this;
       const from = currentMousePosition ? { x: at.x - x, y: at.y - y } : { x: at.x - dropOffset, y: at.y - dropOffset };
-      corner ??= findRoom({ ...this.cornerOnPage(from, 2 * x), width: 2 * x, height: 2 * y });
+      corner ??= findRoom({ ...this.cornerOnPage(from, 2 * x, 2 * y), width: 2 * x, height: 2 * y });
       return { x: at.x - corner.x, y: at.y - corner.y };
     };
     return this.handleEditorPageFileDrop(files, at, null, undefined, reach);
@@ -76,11 +76,12 @@ export const placingOperations = {
     return count;
   },
 
-  /** Of a page that has a size, no part of the width lies beside it. */
-  cornerOnPage({ x, y }: Point, width: number): Point {
+  /** Of a page that has a size, no part of the width lies beside it; and with a `height` for which it has room, none of that below it. */
+  cornerOnPage({ x, y }: Point, width: number, height = Number.POSITIVE_INFINITY): Point {
     const { page, projectObj } = this.editor;
-    const { sizeType, origWidth } = sizeSettingsOf(page, projectObj);
-    return this.editor.keepOnPage({ x: sizeType === 'sizeless' ? x : Math.min(x, origWidth - width), y });
+    const { sizeType, origWidth, origHeight } = sizeSettingsOf(page, projectObj);
+    if (sizeType === 'sizeless') return this.editor.keepOnPage({ x, y });
+    return this.editor.keepOnPage({ x: Math.min(x, origWidth - width), y: height > origHeight ? y : Math.min(y, origHeight - height) });
   },
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
