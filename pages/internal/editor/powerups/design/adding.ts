@@ -1,4 +1,5 @@
 import { areOverlapping } from '#common/utils/geometry.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import {
   cleanEl,
   type DesignElement,
@@ -73,7 +74,9 @@ export function pastedTable(page: DesignPage, rows: readonly (readonly string[])
   const size = Math.max(4, Math.floor(Math.min(baseOf(page) * 0.03, (page.w * 0.8) / width, (page.h * 0.8) / height)));
   const look = { size, font: usedFont(page, 'body'), stroke: '#e2e8f0', sw: Math.max(1, Math.round(baseOf(page) * 0.0015)) };
   const box = { w: Math.round(width * size), h: Math.round(height * size) };
-  return centred(cleanEl({ type: 'table', rows, widths, ...box, ...look }) as DesignElement, page);
+  // Numbers are no names of columns.
+  const header = !rows[0]?.some((cell) => parseNumber(cell) !== undefined);
+  return centred(cleanEl({ type: 'table', rows, widths, header, ...box, ...look }) as DesignElement, page);
 }
 
 const wide: readonly string[] = ['arrow', 'chevron', 'parallelogram'];
