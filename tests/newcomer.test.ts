@@ -108,6 +108,16 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Plans']);
   await page.locator('.qzWSGroupTitle', { hasText: 'Ada’s space' }).waitFor();
 
+  await page.getByRole('button', { name: 'New space' }).click();
+  await page.keyboard.type('Team');
+  await page.keyboard.press('Enter');
+  await page.locator('.qzWSGroupTitle').getByText('Team', { exact: true }).waitFor();
+  await page.locator('button.board-title').click();
+  await page.getByRole('menuitem', { name: 'Rename…' }).click();
+  await page.keyboard.type('Our plans');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Our plans']);
+
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByRole('button', { name: 'Site map templates' }).click();
   await page.getByRole('button', { name: 'Company website' }).click();
@@ -116,7 +126,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.waitForURL('**/editor.html?*');
   await page.getByText('Customer story').filter({ visible: true }).first().waitFor();
   await show(page, '8-site-map');
-  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Company website', 'Plans']);
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Company website', 'Our plans']);
 });
 
 async function signUp(app: Application): Promise<Page> {

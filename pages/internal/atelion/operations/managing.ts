@@ -2,6 +2,7 @@ import { QZ_AtelionManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { askText } from '#common/widgets/questions.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
@@ -15,7 +16,7 @@ const spaces = () => import('#subjects/workspaces/spaces.ts');
 /** What the dashboard offers to do with a workspace as a whole. */
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
-    const answer = await (await import('#subjects/workspaces/decoration/cover-dialog.ts')).askNewSpace();
+    const answer = await (await keysWaitFor(import('#subjects/workspaces/decoration/cover-dialog.ts'))).askNewSpace();
     if (answer) await this.createSpaceServer(answer.title, answer.coverArt).catch(tellProblem);
   },
 

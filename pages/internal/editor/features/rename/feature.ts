@@ -1,4 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import type { Feature } from '../Feature.ts';
 
 const actions = () => import('./item-actions.ts');
@@ -9,7 +10,7 @@ export const rename: Feature = {
   notOffline: true,
   menus: {
     project(editor) {
-      const run = async () => (await import('./rename-dialog.ts')).openRenameDialog(editor);
+      const run = async () => (await keysWaitFor(import('./rename-dialog.ts'))).openRenameDialog(editor);
       return [editor.EDITOR && !qz_main.FILEMODE && { label: 'Rename…', icon: 'pencil', run }];
     },
   },

@@ -1,3 +1,4 @@
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { GridController } from '#editor/features/grid/GridController.ts';
 import { gridOf, QZ_MeshGrid } from '#editor/features/grid/grids.ts';
 import { attributesOf } from '#editor/model/saved/markup.ts';
@@ -72,7 +73,7 @@ export class BoardGridController extends GridController {
   }
 
   override async openGridDialog(): Promise<void> {
-    await (await import('./board-dialog.ts')).openBoardDialog(this);
+    await (await keysWaitFor(import('./board-dialog.ts'))).openBoardDialog(this);
   }
 
   /** A colour that the one page has of its own would hide the board's. */

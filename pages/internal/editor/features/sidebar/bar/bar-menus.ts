@@ -30,7 +30,7 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     if (space && (await moveTo(space))) await openSharing({ project }, emails);
   };
   const createFor = async () => {
-    const { QZ_SpaceSettingsHost } = await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts');
+    const { QZ_SpaceSettingsHost } = await keysWaitFor(import('#subjects/space-settings/QZ_SpaceSettingsHost.ts'));
     let made: QZ_Atelion | undefined;
     await QZ_SpaceSettingsHost.create((space) => {
       made = space;

@@ -5,6 +5,7 @@ import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { spaceShareURL } from '#common/utils/addresses.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
 import type { SettingsView } from '#subjects/space-settings/QZ_SpaceSettingsHost.ts';
@@ -12,7 +13,7 @@ import { renameSpace } from '#subjects/workspaces/spaces.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject, type SlimSpace } from '../records.ts';
 
-const settings = async () => (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost;
+const settings = async () => (await keysWaitFor(import('#subjects/space-settings/QZ_SpaceSettingsHost.ts'))).QZ_SpaceSettingsHost;
 
 /** What the user does to workspaces, and the dialogs that they share with boards. */
 export const spaceOperations = {

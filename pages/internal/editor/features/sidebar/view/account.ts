@@ -5,6 +5,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shared, shell } from '#common/shell.ts';
 import { chooseTheme, currentTheme } from '#common/theme.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { openAccountFrame } from '#subjects/account/account-frame.ts';
@@ -38,7 +39,7 @@ function openAccountMenu(sidebar: Sidebar, button: HTMLElement): void {
   const isDark = currentTheme() === 'dark';
   const hasWebsite = Boolean(shared.service.hosts?.website);
   const visit = (path: string) => () => shell.openInSystemBrowser(QZ_Global.websiteURL() + path);
-  const openSupport = async () => (await import('#subjects/account/contact-support.ts')).openContactForm('Message sent');
+  const openSupport = async () => (await keysWaitFor(import('#subjects/account/contact-support.ts'))).openContactForm('Message sent');
   const openSettings = async () => {
     if (await openAccountFrame()) return bar.logout();
     photoTime = Date.now();
