@@ -53,14 +53,16 @@ export const roleOperations = {
     if (this.isSignedOut) return;
     this.isSignedOut = true;
     const over = new AbortController();
-    const goOn = () => {
+    const goOn = async () => {
       over.abort();
       this.isSignedOut = false;
-      renewWindowKey().catch(reportError);
       this.socket?.connect();
       this.editor.redraw();
+      await renewWindowKey();
+      // It was loaded meanwhile, and got no project.
+      if (!this.projectloaded) location.reload();
     };
-    onSignedIn(goOn, AbortSignal.any([over.signal, this.editor.lifetime]));
+    onSignedIn(() => void goOn().catch(reportError), AbortSignal.any([over.signal, this.editor.lifetime]));
     void this.editor.keepDrafts();
     this.editor.redraw();
   },
