@@ -53,10 +53,10 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   expect(changeSync.mock.lastCall?.[0]).toMatchObject({ type: 'propSingle', propName: 'votesJson', propValue: poll.votesJson });
 });
 
-test('Tab leads from the question of a poll through its options to a new one', async () => {
+test.each(['Tab', 'Enter'])('%s leads from the question of a poll through its options to a new one', async (key) => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
   poll.beginWriting();
-  await userEvent.keyboard('Which cake?{Tab}Apple{Tab}Pear{Tab}Plum{Tab}Fig{Enter}');
+  await userEvent.keyboard(`${['Which cake?', 'Apple', 'Pear', 'Plum', 'Fig'].join(`{${key}}`)}{Enter}`);
   await expect.poll(() => [poll.text, poll.pollDataJson]).toEqual(['Which cake?', '{"options":["Apple","Pear","Plum","Fig"]}']);
 });
 

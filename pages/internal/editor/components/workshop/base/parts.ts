@@ -54,7 +54,7 @@ interface Writing {
 const firstTexts = new WeakMap<Element, string>();
 const latestTexts = new WeakMap<Element, string>();
 
-/** Enter keeps the text and Escape does not; Shift and Enter begin a line. Later drawings leave what is typed alone. */
+/** Enter keeps the text, and goes on to the `next` as Tab does; Escape does not. Shift and Enter begin a line. Later drawings leave what is typed alone. */
 export function writingField({ label, write, changing }: Writing): TemplateResult {
   const begin = (field?: Element) => {
     if (!changing || !(field instanceof HTMLTextAreaElement)) return;
@@ -79,7 +79,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     if (!changing) leaveUndoToBoard(event);
     const field = event.currentTarget as HTMLTextAreaElement;
     const isEnter = event.key === 'Enter' && !event.shiftKey;
-    const next = event.key === 'Tab' && !event.shiftKey && changing?.next;
+    const next = (isEnter || (event.key === 'Tab' && !event.shiftKey)) && changing?.next;
     if (event.isComposing || !(isEnter || next || event.key === 'Escape')) return;
     event.preventDefault();
     if (next) {
@@ -132,7 +132,7 @@ export class Rewriting<Key extends string | number> {
     if (key !== undefined) this.widget.renderNow();
   }
 
-  /** The text of a row. With `write` a double click turns it into a field, from which Tab leads to the `next`. */
+  /** The text of a row. With `write` a double click turns it into a field, from which Tab and Enter lead to the `next`. */
   text(key: Key, text: string, label: string, write: ((text: string) => void) | false, next?: Key | (() => void)): TemplateResult {
     const draw = () => this.widget.renderNow();
     const end = () => this.key === key && this.open(undefined);
