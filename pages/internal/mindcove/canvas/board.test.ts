@@ -255,6 +255,18 @@ test('a block goes right of what is in sight; without room, right of all in its 
   expect(list?.getFinalOffsets(3000, 3000).offsetXPos).toBe(330);
 });
 
+test('what is added does not come to lie under the timer', async () => {
+  const { editor } = await openTestBoard();
+  const timer = Object.assign(document.createElement('div'), { id: 'qzTimerWidget' });
+  const { left, top, width, height } = editor.canvas.holder.getBoundingClientRect();
+  timer.style.cssText = `position:fixed;left:${left + width / 2 - 50}px;top:${top + height / 2 - 50}px;width:100px;height:60px`;
+  document.body.append(timer);
+  onTestFinished(() => timer.remove());
+  await editor.addIdeaComp('QZ_Note2');
+  const note = editor.page?.childComponents.data[0]?.element.getBoundingClientRect() as DOMRect;
+  expect(areOverlapping(note, timer.getBoundingClientRect())).toBe(false);
+});
+
 test('what has no room in sight is placed beside it, and comes into view', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   const list = await editor.use('componentList');

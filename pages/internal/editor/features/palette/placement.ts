@@ -119,9 +119,8 @@ export const placementOperations = {
     const seen = area ?? this.visiblePart;
     // A frame around all of it is the ground that one places on.
     const isGround = (component: QZ_Component) => component.SECTION && holds(component, seen);
-    const taken = (this.editor.page?.childComponents.data ?? []).filter(
-      (component) => areOverlapping(component, seen) && !isGround(component) && !own.includes(component),
-    );
+    const present = (this.editor.page?.childComponents.data ?? []).filter((component) => !isGround(component) && !own.includes(component));
+    const taken = [...present, ...this.covered].filter((each) => areOverlapping(each, seen));
     const gap = step / this.editor.SCALE;
     const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);
     const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
@@ -169,6 +168,11 @@ export const placementOperations = {
     const selected = new Set(this.editor.getSelectedComponents());
     const all = this.editor.page?.childComponents.data ?? [];
     return all.filter((component) => component.x >= minimum && !selected.has(component)).sort((one, other) => one.x - other.x);
+  },
+
+  /** What floats over the page for longer, such as a timer. */
+  get covered(): readonly Box[] {
+    return [];
   },
 
   getViewportCenterOffsets(): Placement {

@@ -15,6 +15,14 @@ export class BoardComponentList extends ComponentList {
     return { ...seen, height: seen.height - pillHeight / this.editor.SCALE };
   }
 
+  override get covered(): readonly Box[] {
+    const { canvas, SCALE } = this.editor;
+    return [...document.querySelectorAll('#qzTimerWidget, .meeting-card')].map((card) => {
+      const { left, top, width, height } = card.getBoundingClientRect();
+      return { ...canvas.toPage({ clientX: left, clientY: top }, SCALE), width: width / SCALE, height: height / SCALE };
+    });
+  }
+
   /** A board goes on left of any place. */
   override getSortedComponentsByX(): QZ_Component[] {
     return super.getSortedComponentsByX(Number.NEGATIVE_INFINITY);
