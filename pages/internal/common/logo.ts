@@ -12,4 +12,4 @@ export const logo = html`<svg class="qz-mark" viewBox="0 0 20 20" aria-hidden="t
 </svg>`;
 
 /** Stands in a window until what it is opened for is there: from the launch page on it looks the same. */
-export const startingMark = html`<main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${logo}</div></main>`;
+export const startingMark = html`<main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${logo}<i class="qz-spinner"></i></div></main>`;
