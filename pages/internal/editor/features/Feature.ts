@@ -39,7 +39,7 @@ export interface Feature<Editor = EditorController> {
   readonly selectionChanged?: (editor: Editor) => unknown;
   /** `clearModes` has ended the comment or the documents mode. */
   readonly sideModeEnded?: (mode: 'comment' | 'docs') => unknown;
-  /** Runs before the window is first drawn, also if its project then cannot be opened. The picture of the board before stays until it ends. */
+  /** Runs before the window is first drawn, also if its project then cannot be opened. The picture of the board before, or the mark, stays until it ends. */
   readonly prepare?: (editor: Editor) => unknown;
   /** Runs once the first page is open. */
   readonly start?: (editor: Editor) => unknown;

@@ -74,8 +74,10 @@ export const QZ_WorkspaceDesktop = {
     try {
       if (project) return await this.addressOf({ ...project, drawingType: project.stamp }, { workspace: 'true' });
       if (spaceId === undefined) return undefined;
+      // What can fail comes first: a board that is there can be opened.
+      const key = await mintKey();
       const first = await this.createProject('mindcove', { spaceid: spaceId, icon: 'brainstorm' });
-      return await this.addressOf(first, { workspace: 'true', ...this.starterFields });
+      return await this.addressOf(first, { workspace: 'true', ...this.starterFields }, key);
     } catch {
       return undefined;
     }
