@@ -76,6 +76,32 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
   await expect.poll(() => textsOf(two)).toEqual(followed('Buy'));
 });
 
+test('what was changed in a symbol is taken back from all its instances, and they keep what they have of their own', async () => {
+  const { editor } = await openProject(await startApplication(), [button]);
+  await showPalette(editor);
+  const hand = new Hand(editor);
+  await hand.click([100, 80]);
+  await editor.evaluate(async () => void (await qz_main.editorController?.use('packController'))?.openAddComponentHandler());
+  await fillForm(editor, 'Action', 'Save');
+  await press(editor, 'Action');
+  await expect.poll(() => textsOf(editor)).toHaveLength(2);
+  await editor.evaluate(() => qz_main.editorController?.page?.childComponents.data[1]?.e2xml.addPropSingle('text', 'Mine'));
+  await editor.getByRole('button', { name: 'Action', exact: true }).dblclick();
+  await expect.poll(() => textsOf(editor)).toEqual(['Button false']);
+  await editor.evaluate(() => Object.assign(qz_main.editorController?.page?.childComponents.data[0] ?? {}, { text: 'Buy' }));
+  await press(editor, 'Save');
+  const texts = (text: string) => [`${text} true`, 'Mine true'];
+  await expect.poll(() => textsOf(editor)).toEqual(texts('Buy'));
+  for (const [key, text] of [
+    ['Control+z', 'Button'],
+    ['Control+y', 'Buy'],
+    ['Control+z', 'Button'],
+  ] as const) {
+    await hand.press(key);
+    await expect.poll(() => textsOf(editor)).toEqual(texts(text));
+  }
+});
+
 test('a pack is filled, ordered, merged and shared; the store gives a pack and a template', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app, [button]);

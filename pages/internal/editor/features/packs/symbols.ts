@@ -11,7 +11,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { readCopy, writeLibrary } from '../../model/saved/copy-document.ts';
+import { readCopy, withoutHistory, writeLibrary } from '../../model/saved/copy-document.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { continueHistory } from '../../model/symbol-history.ts';
 import { formSymbol, updateInstances } from '../../model/symbols.ts';
@@ -107,29 +107,55 @@ export const symbolOperations = {
     const id = option === 'save' ? EDITCOMPMODEID : guidGenerator();
     const typed = option === 'new' ? await askText('Save as new', { label: 'Name', action: 'Save', longest: 200 }) : '';
     if (typed === undefined) return;
-    let data = writeMaster(page);
-    const save = async () => {
-      if (option === 'save') data = await this.withPast(id, data);
-      const known = (await QZ_PackManager.listComponents(this.user, projectId)).find(({ n }) => n === id);
-      const name = typed || known?.l || 'Symbol';
-      await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
-      addActivity('symbol', `${typed ? 'new' : 'update'}--__--${id}`, name, true);
-    };
-    if (!(await attempt('The symbol could not be saved', save()))) return;
+    const saving = this.saveMaster(id, writeMaster(page), typed);
+    if (!(await attempt('The symbol could not be saved', saving))) return;
+    const { data, before } = await saving;
     await editor.closeEditCompMode();
-    if (option === 'save') await this.followSymbol(id, data);
-    await this.announce(projectId, option === 'save' ? id : undefined);
+    if (option === 'save') {
+      // A member that comes back is another one, which the steps before this one do not know.
+      if (before && membersOf(before) === membersOf(data))
+        QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, before, data) });
+      return this.spreadSymbol(id, data);
+    }
+    await this.announce(projectId);
+    await editor.saveProject();
+  },
+
+  /** Keeps the master of a symbol, with what it was until now: so instances keep what they have of their own. */
+  async saveMaster(id: string, text: string, newName = ''): Promise<{ data: string; before: string | undefined }> {
+    const { projectId } = this;
+    const before = newName ? undefined : (await QZ_PackManager.loadSymbols([id], projectId, this.company))[0]?.data;
+    const [former, master] = await Promise.all([readCopy(before ?? ''), readCopy(text)]);
+    const data = former && master ? continueHistory(text, master, former) : text;
+    const known = (await QZ_PackManager.listComponents(this.user, projectId)).find(({ n }) => n === id);
+    const name = newName || known?.l || 'Symbol';
+    await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
+    addActivity('symbol', `${newName ? 'new' : 'update'}--__--${id}`, name, true);
+    return { data, before };
+  },
+
+  /** Undoes a change of a symbol, or does it again, for all its instances. What somebody has made of it since stays. */
+  async exchangeMaster(id: string, text: string, present: string): Promise<void> {
+    QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, present, text) });
+    const exchange = async () => {
+      const [known] = await QZ_PackManager.loadSymbols([id], this.projectId, this.company);
+      if (withoutHistory(known?.data ?? '') !== withoutHistory(present))
+        return display_ActionIndicator('This symbol has been changed again since');
+      const { data } = await this.saveMaster(id, text);
+      await this.spreadSymbol(id, data);
+    };
+    await attempt('The symbol could not be saved', exchange());
+  },
+
+  /** All pages follow the new master, here and in other windows. */
+  async spreadSymbol(id: string, data: string): Promise<void> {
+    const { editor, projectId } = this;
+    await this.followSymbol(id, data);
+    await this.announce(projectId, id);
     await editor.saveProject();
     // Their saved texts are as they were, so no save asks for their pictures.
     const others = QZ_PagePool.getPages().data.flatMap(({ folder, loaded, eid }) => (folder || loaded ? [] : eid));
-    if (option === 'save' && others.length > 0) await editor.store?.requestPictures?.(others).catch(reportError);
-  },
-
-  /** The new master of a symbol, with what it was until now: so instances keep what they have of their own. */
-  async withPast(id: string, data: string): Promise<string> {
-    const [known] = await QZ_PackManager.loadSymbols([id], this.projectId, this.company);
-    const [before, master] = await Promise.all([readCopy(known?.data ?? ''), readCopy(data)]);
-    return before && master ? continueHistory(data, master, before) : data;
+    if (others.length > 0) await editor.store?.requestPictures?.(others).catch(reportError);
   },
 
   /** The master of a symbol has changed: loaded pages follow now, the others when they are loaded. */
@@ -159,6 +185,11 @@ export const symbolOperations = {
     if (editor.EDITOR) QZ_ChangeManager.CHANGED(true);
   },
 } satisfies ThisType<PackController>;
+
+const membersOf = (master: string) =>
+  Array.from(master.matchAll(/<component [^>]*? cid="([^"]*)"/g), ([, id]) => id)
+    .sort()
+    .join();
 
 /** All that a page holds; each component also says how far it lies from the corner of all. */
 function writeMaster(page: QZ_Page): string {

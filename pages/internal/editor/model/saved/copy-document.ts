@@ -20,9 +20,11 @@ export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
   return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
 }
 
+export const withoutHistory = (library: string): string => library.replace(/^(<library[^>]*?) history="[^"]*"/, '$1');
+
 /** The same library, which also says what its components once were. */
 export const withHistory = (library: string, history: SymbolHistory): string =>
-  library.replace(/^<library[^>]*/, (start) => `${start}${writeAttributes({ history: JSON.stringify(history) })}`);
+  withoutHistory(library).replace(/^<library[^>]*/, (start) => `${start}${writeAttributes({ history: JSON.stringify(history) })}`);
 
 /** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
 export async function readCopy(text: string): Promise<Copy | null> {
