@@ -1,11 +1,13 @@
 import { getIcons } from '#editor/powerups/design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '#editor/powerups/design/drawing/text/fonts.ts';
+import { getWorld } from '#editor/powerups/design/drawing/world.ts';
 import { LIBRARY } from '#editor/powerups/design/library/catalogue.ts';
 import { elementsOf, libraryTile } from '#editor/powerups/design/library/placing.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 
-await getIcons();
+// Without them the finished tiles would have empty places, where ours draw the whole world.
+await Promise.all([getIcons(), getWorld()]);
 const page = { id: '', w: 400, h: 300, bg: 'none', els: [] };
 const pieces = LIBRARY.toSorted((one, other) => one.items.length - other.items.length)
   .flatMap(({ items }) => items)

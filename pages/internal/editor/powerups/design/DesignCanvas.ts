@@ -26,7 +26,6 @@ export class DesignCanvas {
   private drawn = '';
   /** What it was made of. */
   private source: readonly unknown[] = [];
-  private families = '';
   private readonly needs = new Needs();
   /** What shows recordings as they are, while somebody works on them. */
   recording: Drawing['recording'];
@@ -72,11 +71,12 @@ export class DesignCanvas {
 
   /** Whether one of its texts may look different now. */
   isWrittenIn(faces: readonly FontFace[]): boolean {
-    return faces.some(({ family }) => this.families.includes(family.replaceAll('"', '')));
+    const [page] = this.source as [DesignPage | undefined];
+    const families = page ? fontSpecs(page).map(({ font }) => familyOf(font)) : [];
+    return faces.some(({ family }) => families.some((each) => each.includes(family.replaceAll('"', ''))));
   }
 
   private fetch(page: DesignPage, wait: (until: Promise<unknown>) => void): void {
-    this.families = [...new Set(fontSpecs(page).map(({ font }) => familyOf(font)))].join();
     this.needs.fetch(page, wait);
     const pictures = new Map(Array.from(this.svg.querySelectorAll('image'), (picture) => [picture.getAttribute('href'), picture]));
     this.needs.fetchOnce('pictures', [...pictures.keys()].join('\n'), () =>

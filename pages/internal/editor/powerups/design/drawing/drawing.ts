@@ -12,6 +12,8 @@ export interface Drawing {
   readonly previews?: ReadonlyMap<string, string>;
   /** False leaves out the signs of pictures and recordings that are still to come. */
   readonly placeholders?: boolean;
+  /** Pixels for a unit of the page, for a tile, which nobody enlarges: what cannot be seen there is left out. */
+  readonly tileScale?: number;
   /** Draws what plays a recording over its first picture. */
   readonly recording?: ((element: ElementOf<'clip'>, drawing: Drawing) => Markup) | undefined;
 }

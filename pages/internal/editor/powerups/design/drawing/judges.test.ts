@@ -58,8 +58,11 @@ async function difference(page: DesignPage): Promise<number> {
     pixelsOf(addressOf(svg)),
     commands.filter('rsvg-convert', [], base64(svg)).then((png) => pixelsOf(`data:image/png;base64,${png}`)),
   ]);
-  return (pixelmatch(ours.data, theirs.data, undefined, side, side, { threshold: 0.2 }) / side ** 2) * 100;
+  return differing(ours, theirs);
 }
+
+const differing = (one: ImageData, other: ImageData) =>
+  (pixelmatch(one.data, other.data, undefined, side, side, { threshold: 0.2 }) / side ** 2) * 100;
 
 const color = tuple(integer({ min: 0, max: 255 }), integer({ min: 0, max: 255 }), integer({ min: 0, max: 255 })).map(
   (channels) => `rgb(${channels})`,
@@ -123,6 +126,14 @@ test('another renderer draws any page without texts as the window does', async (
     }),
     { numRuns: 40 },
   );
+});
+
+test.for([undefined, ['RU'], ['SN', 'TN', 'SO', 'ZA']])('nobody sees that a map on a tile has fewer points: %s', async (focus) => {
+  const page = cleanPage({ w: 2 * side, h: 2 * side, els: [{ type: 'map', w: 2 * side, h: 2 * side, focus }] });
+  const [whole, tile] = [{}, { tileScale: 0.2 }].map((more) => render(page, { scale: 0.2, fontLinks: false, ...more }));
+  const [one, other] = await Promise.all([whole, tile].map((svg) => pixelsOf(addressOf(svg as string))));
+  expect(differing(one as ImageData, other as ImageData)).toBeLessThan(0.1);
+  expect((tile as string).length).toBeLessThan((whole as string).length);
 });
 
 test('a scanner reads every QR code', async () => {

@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import { type ElementOf, mixHex } from '#contract/powerups/design.ts';
 import { type Drawing, idOf } from './drawing.ts';
 import { join, type Markup, path, tag } from './markup.ts';
-import { type Bounds, countries, countryAt, loadWorld, type Point, union, worldReady } from './world.ts';
+import { type Bounds, countries, countryAt, loadWorld, type Point, type Ring, union, worldReady } from './world.ts';
 
 type MapElement = ElementOf<'map'>;
 
@@ -75,17 +75,17 @@ export function mapSvg(element: MapElement, drawing: Drawing): Markup {
   }
   const clip = idOf(drawing, element, 'mc');
   drawing.defs.push(tag('clipPath', { id: clip }, tag('rect', { x, y, width: w, height: h })));
-  const key = JSON.stringify([w, h, element.focus, element.regions, land, element.color, element.low, element.style]);
+  const key = JSON.stringify([drawing.tileScale, w, h, element.focus, element.regions, land, element.color, element.low, element.style]);
   const known = bodies.get(id);
-  const body = known?.key === key ? known.body : bodyOf({ ...element, x: 0, y: 0 });
+  const body = known?.key === key ? known.body : bodyOf({ ...element, x: 0, y: 0 }, drawing);
   if (bodies.size > 200) bodies.clear();
   bodies.set(id, { key, body });
   return tag('g', { 'clip-path': `url(#${clip})` }, tag('g', { transform: `translate(${x} ${y})` }, body));
 }
 
-function bodyOf(element: MapElement): Markup {
+function bodyOf(element: MapElement, drawing: Drawing): Markup {
   const [view, fills] = [mapView(element), mapFills(element)];
-  return element.style === 'dots' ? dotted(element, view, fills) : outlined(element, view, fills);
+  return element.style === 'dots' ? dotted(element, view, fills) : outlined(element, view, fills, gridOf(view, drawing));
 }
 
 /** With so many dots from side to side that countries can be told apart. */
@@ -105,23 +105,58 @@ function dotted({ w, land }: MapElement, { bounds, k, project }: MapView, fills:
   return join(Array.from(byColor, ([fill, dots]) => tag('path', { d: dots.join(''), fill })));
 }
 
-function outlined({ w, h, land }: MapElement, { bounds, project }: MapView, fills: ReadonlyMap<string, string>): Markup {
-  const [west, south, east, north] = bounds;
-  const borders = { stroke: '#ffffff', 'stroke-width': Math.max(0.4, Math.min(w, h) * 0.0015), 'stroke-linejoin': 'round' };
-  return join(
-    countries().flatMap(({ id, rings }) => {
-      const outlines = rings.flatMap(({ points, bounds: [left, bottom, right, top] }) =>
-        // A map that goes on beyond the date line shows there what else lies at the other end of the world.
-        [-360, 0, 360]
-          .filter((turn) => left + turn < east && right + turn > west && bottom < north && top > south)
-          .map(
-            (turn) =>
-              `${points.map(([longitude, latitude], index) => path(index ? 'L' : 'M', ...project(longitude + turn, latitude))).join('')}Z`,
-          ),
-      );
-      return outlines.length > 0
-        ? tag('path', { d: outlines.join(''), fill: fills.get(id) ?? land, 'fill-rule': 'evenodd', ...borders })
-        : [];
-    }),
-  );
+/** In degrees. It divides a full turn, as the coarser ones do. */
+const finestGrid = 0.001;
+const coarserGrids = [1, 0.5, 0.2, 0.1, 0.05];
+
+/** Points lie on a grid, where neighbours keep their common border. On a tile it is as fine as can be seen there. */
+const gridOf = ({ k }: MapView, { tileScale }: Drawing): number =>
+  (tileScale && coarserGrids.find((grid) => grid * k * tileScale <= 0.25)) || finestGrid;
+
+function outlined({ w, h, land }: MapElement, view: MapView, fills: ReadonlyMap<string, string>, grid: number): Markup {
+  const [west, south, east, north] = view.bounds;
+  const [unit, [x, y]] = [view.k * grid, view.project(0, 0)];
+  const paths = countries().flatMap(({ id, rings }) => {
+    const outlines = rings.flatMap((ring) => {
+      const [left, bottom, right, top] = ring.bounds;
+      // A map that goes on beyond the date line shows there what else lies at the other end of the world.
+      return [-360, 0, 360]
+        .filter((turn) => left + turn < east && right + turn > west && bottom < north && top > south)
+        .map((turn) => outlineOf(ring, grid, turn));
+    });
+    const d = outlines.join('');
+    return d ? tag('path', { d, fill: fills.get(id) ?? land }) : [];
+  });
+  const borders = { stroke: '#ffffff', 'stroke-width': Math.max(0.4, Math.min(w, h) * 0.0015) / unit, 'stroke-linejoin': 'round' };
+  return tag('g', { transform: `translate(${x} ${y}) scale(${unit} ${-unit})`, 'fill-rule': 'evenodd', ...borders }, ...paths);
+}
+
+interface Outline {
+  readonly grid: number;
+  readonly start: Point;
+  readonly steps: string;
+}
+
+/** Each in the grid that was asked for last: maps of all places and sizes are drawn of the same. */
+const outlines = new WeakMap<Ring, Outline>();
+
+/** Path data in steps of the grid; empty for what is smaller than that. */
+function outlineOf(ring: Ring, grid: number, turn: number): string {
+  const known = outlines.get(ring);
+  const { start, steps } = known?.grid === grid ? known : stepsOf(ring, grid);
+  return steps && `M${start[0] + Math.round(turn / grid)} ${start[1]}l${steps}Z`;
+}
+
+function stepsOf(ring: Ring, grid: number): Outline {
+  const steps: number[] = [];
+  const [start = [0, 0], ...others] = ring.points.map(([x, y]): Point => [Math.round(x / grid), Math.round(y / grid)]);
+  let [x, y] = start;
+  for (const [nextX, nextY] of others) {
+    if (nextX === x && nextY === y) continue;
+    steps.push(nextX - x, nextY - y);
+    [x, y] = [nextX, nextY];
+  }
+  const outline = { grid, start, steps: steps.join(' ') };
+  outlines.set(ring, outline);
+  return outline;
 }

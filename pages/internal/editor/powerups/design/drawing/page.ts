@@ -6,7 +6,7 @@ import { painted } from './paint.ts';
 import { fontHref, hasFont } from './text/fonts.ts';
 import { fitTextHeights } from './text/layout.ts';
 
-export interface PageOptions extends Partial<Pick<Drawing, 'prefix' | 'previews' | 'placeholders' | 'recording'>> {
+export interface PageOptions extends Partial<Pick<Drawing, 'prefix' | 'previews' | 'placeholders' | 'recording' | 'tileScale'>> {
   /** The ids of elements that are not drawn. */
   readonly skip?: ReadonlySet<string>;
   /** Draws each element in place of the renderer, which it gets for that. */

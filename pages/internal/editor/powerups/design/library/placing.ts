@@ -86,7 +86,7 @@ export function libraryTile(key: string, w: number, h: number): string {
   if (!piece) return '';
   const page = tileOf(piece);
   const scale = Math.min(tilePage.w / page.w, tilePage.h / page.h) * Math.min(w / tilePage.w, h / tilePage.h);
-  return String(render(page, { scale, prefix: `t${key.replaceAll(/[^a-z\d]/gi, '')}`, fontLinks: false }));
+  return String(render(page, { scale, tileScale: scale, prefix: `t${key.replaceAll(/[^a-z\d]/gi, '')}`, fontLinks: false }));
 }
 
 function tileOf(piece: Piece): DesignPage {

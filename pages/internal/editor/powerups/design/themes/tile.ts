@@ -34,7 +34,7 @@ export function tile({ els }: Pick<Theme, 'els'>, bg: Fill | undefined, w: numbe
     element.x += (page.w - width) / 2 - left;
     element.y += (page.h - height) / 2 - top;
   }
-  return String(render(page, { scale: k, fontLinks: false, prefix }));
+  return String(render(page, { scale: k, tileScale: k, fontLinks: false, prefix }));
 }
 
 /** Its first word stands for the whole text. */

@@ -75,7 +75,7 @@ export async function whenFonts(specs: readonly FontSpec[], ms: number): Promise
     await whenWeightsLoaded(spec.font);
     await document.fonts.load(faceOf(spec), spec.text);
   });
-  // What was measured before is forgotten once the page has heard of the new faces.
-  const all = Promise.allSettled(loading).then(() => document.fonts.ready);
+  // What was measured before is forgotten once the page has heard of the new faces. Without any, asking for that has it laid out at once.
+  const all = Promise.allSettled(loading).then(() => (document.fonts.status === 'loading' ? document.fonts.ready : undefined));
   await Promise.race([all, new Promise((resolve) => setTimeout(resolve, ms))]);
 }
