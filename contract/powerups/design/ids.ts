@@ -1,6 +1,9 @@
 import { isRecord } from '../../plain-data.ts';
 
-export const guid = (): string => crypto.randomUUID().replaceAll('-', '').slice(0, 12);
+export function guid(): string {
+  const id = crypto.randomUUID();
+  return id.slice(0, 8) + id.slice(9, 13);
+}
 
 /** Whether it can be a part of an id in SVG, and stand in a selector. */
 export const safeId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,64}$/.test(id);

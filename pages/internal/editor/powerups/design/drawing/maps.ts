@@ -105,17 +105,17 @@ function dotted({ w, land }: MapElement, { bounds, k, project }: MapView, fills:
   return join(Array.from(byColor, ([fill, dots]) => tag('path', { d: dots.join(''), fill })));
 }
 
-/** In degrees. It divides a full turn, as the coarser ones do. */
-const finestGrid = 0.001;
-const coarserGrids = [1, 0.5, 0.2, 0.1, 0.05];
+/** Points lie on a grid, where neighbours keep their common border: so many steps are a degree. */
+const finest = 1000;
+const coarser = [1, 2, 5, 10, 20];
 
-/** Points lie on a grid, where neighbours keep their common border. On a tile it is as fine as can be seen there. */
+/** On a tile it is as fine as can be seen there. */
 const gridOf = ({ k }: MapView, { tileScale }: Drawing): number =>
-  (tileScale && coarserGrids.find((grid) => grid * k * tileScale <= 0.25)) || finestGrid;
+  (tileScale && coarser.find((grid) => (k * tileScale) / grid <= 0.5)) || finest;
 
 function outlined({ w, h, land }: MapElement, view: MapView, fills: ReadonlyMap<string, string>, grid: number): Markup {
   const [west, south, east, north] = view.bounds;
-  const [unit, [x, y]] = [view.k * grid, view.project(0, 0)];
+  const [unit, [x, y]] = [view.k / grid, view.project(0, 0)];
   const paths = countries().flatMap(({ id, rings }) => {
     const outlines = rings.flatMap((ring) => {
       const [left, bottom, right, top] = ring.bounds;
@@ -140,21 +140,23 @@ interface Outline {
 /** Each in the grid that was asked for last: maps of all places and sizes are drawn of the same. */
 const outlines = new WeakMap<Ring, Outline>();
 
-/** Path data in steps of the grid; empty for what is smaller than that. */
+/** Path data in steps of the grid; empty for what is smaller than one. */
 function outlineOf(ring: Ring, grid: number, turn: number): string {
   const known = outlines.get(ring);
   const { start, steps } = known?.grid === grid ? known : stepsOf(ring, grid);
-  return steps && `M${start[0] + Math.round(turn / grid)} ${start[1]}l${steps}Z`;
+  return steps && `M${start[0] + turn * grid} ${start[1]}l${steps}Z`;
 }
 
 function stepsOf(ring: Ring, grid: number): Outline {
+  const [[west, north] = [0, 0]] = ring.points;
+  const start: Point = [Math.round(west * grid), Math.round(north * grid)];
   const steps: number[] = [];
-  const [start = [0, 0], ...others] = ring.points.map(([x, y]): Point => [Math.round(x / grid), Math.round(y / grid)]);
   let [x, y] = start;
-  for (const [nextX, nextY] of others) {
-    if (nextX === x && nextY === y) continue;
-    steps.push(nextX - x, nextY - y);
-    [x, y] = [nextX, nextY];
+  for (const [longitude, latitude] of ring.points) {
+    const [toX, toY] = [Math.round(longitude * grid), Math.round(latitude * grid)];
+    if (toX === x && toY === y) continue;
+    steps.push(toX - x, toY - y);
+    [x, y] = [toX, toY];
   }
   const outline = { grid, start, steps: steps.join(' ') };
   outlines.set(ring, outline);

@@ -3,18 +3,22 @@ import { type FontSpec, faceOf } from './fonts.ts';
 
 export type Lettering = FontSpec & Pick<ElementOf<'text'>, 'size' | 'ls'>;
 
+const context = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+// As the drawings have it: letters that are twice as high are twice as wide.
+context.textRendering = 'geometricPrecision';
+
 /** At 100 pixels, by face and text. */
 const widths = new Map<string, number>();
 const metrics = new Map<string, { ascent: number; descent: number }>();
 
-/** One for each face: setting a font costs as much as measuring a word. */
-const contexts = new Map<string, OffscreenCanvasRenderingContext2D>();
+/** What the context has: setting a font costs as much as measuring a word. */
+let present = '';
 let [loads, faces] = [0, document.fonts.size];
 
 function forget(): void {
   loads++;
   faces = document.fonts.size;
-  contexts.clear();
+  present = '';
   widths.clear();
   metrics.clear();
 }
@@ -55,16 +59,6 @@ export function vmetrics(face: FontSpec): { ascent: number; descent: number } {
 }
 
 function measured(text: string, face: string): TextMetrics {
-  const context = contexts.get(face) ?? contextFor(face);
+  if (face !== present) context.font = present = face;
   return context.measureText(text);
-}
-
-function contextFor(face: string): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
-  // As the drawings have it: letters that are twice as high are twice as wide.
-  context.textRendering = 'geometricPrecision';
-  context.font = face;
-  if (contexts.size > 100) contexts.clear();
-  contexts.set(face, context);
-  return context;
 }
