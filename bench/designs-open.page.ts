@@ -42,14 +42,21 @@ await new Promise(requestAnimationFrame);
 const drawn = [...editor.canvas.pages.querySelectorAll('.design-page')];
 if (drawn.length !== count || drawn.some((page) => page.querySelectorAll('[data-id]').length !== 30))
   throw new Error('The designs are not drawn');
-const markup = drawn
-  .map(({ outerHTML }, index) => {
-    const place = `position: absolute; left: ${(index % 10) * 90}px; top: ${Math.floor(index / 10) * 120 + 28}px; width: 80px; height: 80px`;
-    return `<div style="${place}">${outerHTML}</div>`;
-  })
-  .join('');
+const markup = editor.canvas.pages.innerHTML;
 
-/** Opening a board with 50 designs of 30 elements, from their stored texts to the painted frame, against their finished markup in a bare page. */
+const context = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+
+/** The browser breaks no lines in a drawing: whoever draws a stored design has to read it, and to measure its words. */
+function readBare(text: string): void {
+  for (const [, data = ''] of text.matchAll(/"String">([^<]+)/g))
+    for (const { type, text, size, weight = 400, font = 'Inter' } of JSON.parse(decodeURIComponent(data)).pages[0].els) {
+      if (type !== 'text') continue;
+      context.font = `${weight} ${size}px ${font}`;
+      context.measureText(text);
+    }
+}
+
+/** Opening a board with 50 designs of 30 elements, from their stored texts to the painted frame, against reading them barely and inserting the finished markup. */
 export default {
   limit: 2,
   pairs: 15,
@@ -57,7 +64,11 @@ export default {
     const text = storedBoard();
     return fromEmpty(editor, () => editor.show(text))();
   },
-  bare: fromEmpty(editor, () => {
-    editor.canvas.pages.innerHTML = markup;
-  }),
+  bare() {
+    const text = storedBoard();
+    return fromEmpty(editor, () => {
+      readBare(text);
+      editor.canvas.pages.innerHTML = markup;
+    })();
+  },
 } satisfies Benchmark;
