@@ -11,6 +11,7 @@ import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
+import { settleSoon } from './settling.ts';
 
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
@@ -254,8 +255,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   onPage: QZ_Page | null = null;
   viewed: Viewed | null = null;
   private canvasElement: HTMLElement | null = null;
-  /** Where a component lay that is being dragged. */
-  private heldFrom: Box | null = null;
+  /** Whether it is being dragged. */
+  isHeld = false;
+  /** Where its element lies in the layout of the page while it shows elsewhere. */
+  private restsAt: Box | null = null;
   /** How far the element around its own has moved it meanwhile. */
   carriedBy: (() => Point) | null = null;
   /** Whether the element shows what the component is. Far from the view it does not. */
@@ -473,7 +476,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
   render(changed = ''): void {
     if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
-    const hasOtherExtent = !this.heldFrom && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
+    const hasOtherExtent = !this.isHeld && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
     if (hasOtherExtent && this.onPage) services().editorController?.resizePageSoon?.();
     if (!this.canvasElement && !this.onPage?.layer) return;
     if (this.TRANSFORM || (changed !== 'ecoordinates' && changed !== 'eangle')) this.drawnSize = '';
@@ -481,18 +484,25 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.onPage?.frames?.clip.mark(this);
   }
 
-  /** Until it is released, the component moves without the page being laid out and painted anew. */
+  /** From now on the component moves without the page being laid out and painted anew. */
   hold(): void {
-    this.heldFrom = { x: this.x, y: this.y };
+    this.isHeld = true;
+    this.restsAt ??= { x: this.x, y: this.y };
   }
 
-  get isHeld(): boolean {
-    return this.heldFrom !== null;
-  }
-
+  /** On a full page the handles and the panel would come later by as long as all takes to be painted: that waits. */
   release(): void {
-    this.heldFrom = null;
+    this.isHeld = false;
     this.onPage?.connections.updateConnection(this);
+    if (this.canvasElement?.style.translate) settleSoon(this);
+    else this.restsAt = null;
+    this.renderIfNear();
+  }
+
+  /** Its element comes to lie where it shows. */
+  settle(): void {
+    if (this.isHeld) return;
+    this.restsAt = null;
     if (this.canvasElement) this.canvasElement.style.translate = '';
     this.renderIfNear();
   }
@@ -509,10 +519,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const size = `${width} ${height}`;
     const { style } = element;
     const offset = this.viewed?.offset;
-    const rest = this.heldFrom ?? (offset ? { x: x + offset.x, y: y + offset.y } : { x, y });
+    const rest = this.restsAt ?? (offset ? { x: x + offset.x, y: y + offset.y } : { x, y });
     // Thousands of transforms would make the browser slow at every frame, however little moves.
     Object.assign(style, { left: `${rest.x}px`, top: `${rest.y}px`, rotate: angle ? `${angle}deg` : '' });
-    if (this.heldFrom) {
+    if (this.restsAt) {
       const carried = this.carriedBy?.();
       const [dx, dy] = [x - rest.x - (carried?.x ?? 0), y - rest.y - (carried?.y ?? 0)];
       style.translate = carried && Math.hypot(dx, dy) < 0.01 ? '' : `${dx}px ${dy}px`;
