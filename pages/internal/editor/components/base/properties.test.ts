@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { parseMarkup } from '../../model/saved/markup.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
 import { QZ_Rectangle2 } from '../shapes/QZ_Rectangle2.ts';
 import { kindNames, loadKind } from './kinds.ts';
 
@@ -50,11 +51,14 @@ test.each(cases)('%o looks like %o, from the start or later, and like before whe
 
 test.each(kindNames)('%s looks the same after it was saved and opened again', async (name) => {
   const { Component } = await loadKind(name);
-  const [first, copy] = [new Component(), new Component()];
+  const [first, page] = [Object.assign(new Component(), { eid: 'a', cid: 'a' }), new QZ_Page()];
   const values = { esize: { width: 200, height: 100 }, text: '<b>Text</b>', fillColors: ['#112233', '#445566'], fillAlpha: 0.5 };
   for (const [property, value] of Object.entries(values)) if (property in first) Reflect.set(first, property, value);
-  copy.e2xml.applySettings(parseMarkup(first.e2xml.formXML()).firstElementChild as Element);
-  expect(copy.element.innerHTML).toBe(first.element.innerHTML);
+  new QZ_Page().addComponent(first);
+  const stored = first.e2xml.formXML();
+  await loadPage(page, stored);
+  const copy = page.getComponentByCID('a');
+  expect([copy?.element.innerHTML, copy?.e2xml.formXML()]).toEqual([first.element.innerHTML, stored]);
 });
 
 /** What is filled of a box of 200 by 100: at its corners, in the middles of its sides, and in its middle. */

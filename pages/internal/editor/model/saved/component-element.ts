@@ -96,16 +96,22 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
   return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
 
-/** Most properties have their first value, whose text is always the same. */
 function writeQuickly(defaults: object, name: string, value: unknown): string {
-  if (Reflect.get(defaults, name) !== value) return writeProperty(name, value);
-  const texts = firstTexts.get(defaults) ?? new Map<string, string>();
-  const text = texts.get(name) ?? writeProperty(name, value);
-  firstTexts.set(defaults, texts.set(name, text));
-  return text;
+  const firstText = Reflect.get(defaults, name) === value && firstTextsOf(defaults).get(name);
+  return firstText || writeProperty(name, value);
 }
 
-const firstTexts = new WeakMap<object, Map<string, string>>();
+/** How the properties of a kind are stored with their first values, which most have. */
+export function firstTextsOf(defaults: object): ReadonlyMap<string, string> {
+  const known = firstTexts.get(defaults);
+  if (known) return known;
+  const stored = Object.entries(defaults).filter(([name, value]) => value !== undefined && !placing.has(name));
+  const texts = new Map(stored.map(([name, value]) => [name, writeProperty(name, value)]));
+  firstTexts.set(defaults, texts);
+  return texts;
+}
+
+const firstTexts = new WeakMap<object, ReadonlyMap<string, string>>();
 
 function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread: Unread): void {
   const { properties } = e2xml.settings;

@@ -3,6 +3,7 @@ import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { UnknownComponent } from '../UnknownComponent.ts';
 import { removeOffset } from './copy-offset.ts';
+import { withoutFirstValues } from './first-values.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
@@ -22,7 +23,9 @@ export function provideKinds(source: KindSource): void {
 
 /** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
-  const root = parseMarkup(text);
+  // They tell what need not be read.
+  await load(Array.from(text.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
+  const root = parseMarkup(withoutFirstValues(text, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
   if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
   await loadKinds(root);
   readPage(page, root, createComponent);
@@ -39,10 +42,11 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
 export const isReadable = (text: string): boolean => !text.trim() || parseMarkup(text).querySelector('component') !== null;
 
 /** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
-export async function loadKinds(root: Element): Promise<void> {
+export const loadKinds = (root: Element): Promise<void> => load([...root.getElementsByTagName('component')].map(typeOf));
+
+async function load(names: readonly string[]): Promise<void> {
   if (!kinds) throw new Error('Nobody has told the model how to load kinds: import components/base/kinds.ts');
-  const names = new Set([...root.getElementsByTagName('component')].map(typeOf));
-  await Promise.allSettled([...names].map(kinds.load));
+  await Promise.allSettled([...new Set(names)].map(kinds.load));
 }
 
 /** The component that a stored element describes, not yet on a page. */

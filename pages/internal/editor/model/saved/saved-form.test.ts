@@ -1,5 +1,6 @@
 import '../../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
+import { writeProperty } from '#contract/saved-property.ts';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { QZ_Page } from '../QZ_Page.ts';
 import { loadPage } from './load-page.ts';
@@ -90,6 +91,19 @@ test.each([
   component.e2xml.applySettings(parseMarkup(`<component x="5"><settings>${stored}</settings></component>`).firstElementChild as Element);
   expect(Reflect.get(component.e2xml.settings.properties, name)).toEqual(value);
   expect(component.e2xml.formXML().includes(stored)).toBe(isKept);
+});
+
+test('only what a new component has anyway is left out of a text before it is read', async () => {
+  const first = new QZ_Rectangle2();
+  const { HIDE: _, ...older } = { ...first.defaults, textAlign: 'left', text: '</settings>', fontSize: 20 };
+  const properties = Object.entries(older).map(([name, value]) => writeProperty(name, value));
+  const hidden = writeProperty('HIDE', false);
+  const rectangle = `<component type="QZ_Rectangle2" eid="a" cid="a"><settings>${properties.join('')}<later>${hidden}</later></settings></component>`;
+  const page = new QZ_Page();
+  await loadPage(page, saved(`${rectangle}<component type="QZ_Unheard" eid="b" cid="b"><settings>${hidden}</settings></component>`));
+  const [known, unknown] = page.childComponents.data.map(({ e2xml }) => e2xml);
+  expect(known?.settings.properties).toMatchObject({ ...older, esize: first.esize, HIDE: false });
+  expect([known?.formXML().includes(`<later>${hidden}</later>`), unknown?.formXML().includes(hidden)]).toEqual([true, true]);
 });
 
 test('a page that is no markup at all is refused, so that no save replaces it', async () => {
