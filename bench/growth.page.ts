@@ -1,17 +1,19 @@
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
+import { settled } from './support/dragging.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const editor = await openEditor();
 
-/** Opening a page of 10,000 components, against opening one of 1,000. */
-export default { limit: 3, ours: open(10_000), bare: open(1000) } satisfies Benchmark;
+/** Going from another page to one of 10,000 components, as the editor saves them, against going to one of 1,000. */
+export default { limit: 3, ours: await open(amount(10_000, 2000)), bare: await open(1000) } satisfies Benchmark;
 
-function open(count: number): () => Promise<number> {
-  const text = storedPage(count);
+async function open(count: number): Promise<() => Promise<number>> {
+  await editor.show(storedPage(count));
+  const text = editor.page?.formXML() ?? '';
   return async () => {
-    editor.clear();
-    await painted();
+    await editor.show(storedPage(1));
+    await settled();
     return elapsed(async () => {
       await editor.show(text);
       await painted();

@@ -1,16 +1,12 @@
-import { pageXML } from '../tests/harness/open-project.ts';
 import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { notesXML } from './support/notes.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { dragWholeBoard, letGo } from './support/whole-board.ts';
 
 const { page, addBoard, addressOf, end } = await startSignedIn();
-const notes = Array.from({ length: amount(300, 10) }, (_, index) => {
-  const place = `x="${(index % 20) * 210}" y="${Math.floor(index / 20) * 210}" w="180" h="180"`;
-  const text = `<property name="text" type="String">Ask pilot team ${index}</property>`;
-  return `<component type="QZ_Note2" eid="n${index}" cid="n${index}" ${place}><settings>${text}</settings></component>`;
-});
-await addBoard('notes', pageXML(notes));
+const count = amount(300, 10);
+await addBoard('notes', notesXML(count));
 await noteLongTasks(page);
 
 /**
@@ -23,14 +19,14 @@ export default {
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'notes'));
     const shown = page.locator('.qzWFCompCls');
-    await shown.nth(notes.length - 1).waitFor();
+    await shown.nth(count - 1).waitFor();
     await page.waitForTimeout(1000);
     await dragWholeBoard(page, shown);
     await page.keyboard.press('Control+a');
     await page.keyboard.press('Delete');
     await shown.first().waitFor({ state: 'detached' });
     await page.keyboard.press('Control+z');
-    await shown.nth(notes.length - 1).waitFor();
+    await shown.nth(count - 1).waitFor();
     await page.waitForTimeout(1000);
     await letGo(page);
     return longestTask(page);
