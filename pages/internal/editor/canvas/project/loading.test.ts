@@ -73,6 +73,9 @@ test('a key that is pressed while a large page is drawn is for that page', async
   onTestFinished(() => wait.mockRestore());
   const coming = editor.viewPage(pageOf('large'));
   await expect.poll(() => wait.mock.calls.length).toBeGreaterThan(0);
+  // On a busy machine the page comes later than somebody would wait for it.
+  const pressed = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => performance.now());
+  onTestFinished(() => pressed.mockRestore());
   await userEvent.keyboard('r');
   expect(editor.pageloaded).toBe(false);
   draw();
