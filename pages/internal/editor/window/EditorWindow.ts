@@ -25,8 +25,10 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     const { editor } = this;
     // Features draw their parts for the present editor, which is another one by now.
     if (editor.lifetime.aborted) return;
-    editor.canvas.label.textContent = pageLabel(editor);
-    document.title = qz_main.videoChatController?.tabTitle(this.title) ?? this.title;
+    const [label, title] = [pageLabel(editor), qz_main.videoChatController?.tabTitle(this.title) ?? this.title];
+    // The same text again would still be a new one to the browser, which then looks through the styles of the whole window.
+    if (editor.canvas.label.textContent !== label) editor.canvas.label.textContent = label;
+    if (document.title !== title) document.title = title;
     render(this.layout(), this.element);
   }
 
