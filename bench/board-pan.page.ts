@@ -11,7 +11,10 @@ const [start, startScale] = [{ x: 4000, y: 3000 }, 0.6];
 /** Ten frames of panning and ten of zooming, in turns: out twice, then in. */
 const wheelAt = (step: number) => (Math.floor(step / 10) % 2 === 0 ? 0 : step < 40 ? 2 : -2);
 
-/** The 95th percentile of the frame time while panning and zooming over 2,000 sticky notes, against as many bare elements. */
+/**
+ * The 95th percentile of the frame time while panning and zooming over 2,000 sticky notes, against as many bare elements. These look
+ * like notes on a board: rounded, their text cut off at the edge, on dots. To paint that takes as long as all else, at each step of a zoom.
+ */
 export default { limit: 1.3, ours, bare, pairs: 5 } satisfies Benchmark;
 
 function ours(): Promise<number> {
@@ -29,9 +32,10 @@ async function bare(): Promise<number> {
   const holder = Object.assign(document.createElement('div'), {
     style: 'position: fixed; inset: 0; z-index: 99; overflow: hidden; background: #fff',
   });
-  const layer = holder.appendChild(Object.assign(document.createElement('div'), { style: 'transform-origin: 0 0' }));
+  const dots = 'width: 10000px; height: 8000px; background: radial-gradient(#ccc 2px, transparent 3px) 0 0 / 50px 50px';
+  const layer = holder.appendChild(Object.assign(document.createElement('div'), { style: `transform-origin: 0 0; ${dots}` }));
   const look =
-    'position: absolute; box-sizing: border-box; width: 180px; height: 180px; padding: 16px; font-size: 18px; background: #fff8c4; box-shadow: 0 1px 3px #0003';
+    'position: absolute; box-sizing: border-box; width: 180px; height: 180px; padding: 16px; font-size: 18px; background: #fff8c4; box-shadow: 0 1px 3px #0003; border-radius: 2px; overflow: hidden';
   for (const [index, { x, y }] of places.entries()) {
     layer.append(
       Object.assign(document.createElement('div'), { textContent: `Idea-${index}`, style: `${look}; left: ${x}px; top: ${y}px` }),

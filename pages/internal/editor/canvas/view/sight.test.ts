@@ -75,6 +75,21 @@ test('a fast pan right after a zoom soon has several frames of its way drawn ahe
   expect((page.sight?.y ?? 0) + (page.sight?.height ?? 0)).toBeGreaterThan(y + height);
 });
 
+test('a pan right after a zoom shows what it brings into view', async () => {
+  const { editor, shape } = await openColumn();
+  const { holder } = editor.canvas;
+  editor.zoomTo(0.5);
+  await nextFrame();
+  holder.scrollBy({ top: 300, behavior: 'instant' });
+  await nextFrame();
+  const { bottom } = holder.getBoundingClientRect();
+  const boxOf = (index: number) => shape(index).element.getBoundingClientRect();
+  const lowest =
+    Array.from({ length: 300 }, (_, index) => index).findLast((index) => boxOf(index).height > 0 && boxOf(index).bottom < bottom) ?? 0;
+  const { x, y } = boxOf(lowest);
+  expect(document.elementFromPoint(x + 5, y + 5)?.closest('.qzWFCompCls')?.id).toBe(`r${lowest}`);
+});
+
 test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
   const { editor, count, drawn } = await openColumn();
   editor.selectAll();

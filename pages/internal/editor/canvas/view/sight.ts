@@ -9,6 +9,11 @@ const stride = 8;
 let widening = 0;
 /** Where the view lay when the sight last followed it. */
 let before: Box | undefined;
+/** After so many milliseconds without a step a zoom is at its end. */
+const restTime = 100;
+let resting = 0;
+/** The part of the page that is painted during a zoom. */
+let painted: Box | undefined;
 
 /** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
 export const sightOperations = {
@@ -28,6 +33,7 @@ export const sightOperations = {
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
     const isFitting = this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most));
     const shown = this.areaAround(0);
+    if (painted && !isWithin(shown, painted)) this.paintAll();
     if (isFitting && !widening) before = shown;
     else if (!widening || !this.loadedPages.every(({ sight }) => sight && isWithin(shown, sight))) this.widenSight();
   },
@@ -48,6 +54,27 @@ export const sightOperations = {
     });
     if (sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight());
     renderSoon(this.selectorResize);
+  },
+
+  /** For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. */
+  paintShown(): void {
+    const { holder, pages } = this.canvas;
+    // A page that is cut to its size stays so.
+    if (this.RENDER || (this.isViewing && this.isPageSized)) return;
+    painted = this.areaAround(stride);
+    const { x, y, width, height } = painted;
+    pages.style.clipPath = `xywh(${x}px ${y}px ${width}px ${height}px)`;
+    holder.classList.add('is-zooming');
+    clearTimeout(resting);
+    resting = window.setTimeout(() => this.paintAll(), restTime);
+  },
+
+  /** The zoom is at its end, or the view moves on. */
+  paintAll(): void {
+    clearTimeout(resting);
+    painted = undefined;
+    this.canvas.pages.style.clipPath = '';
+    this.canvas.holder.classList.remove('is-zooming');
   },
 
   /** What the canvas shows of the page and so many screen pixels around it, in page units. */

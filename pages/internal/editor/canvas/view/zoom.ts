@@ -51,6 +51,7 @@ export const zoomOperations = {
     this.zoomPage();
     const now = this.canvas.toPage(held, next);
     holder.scrollBy({ left: (x - now.x) * next, top: (y - now.y) * next, behavior: 'instant' });
+    this.paintShown();
   },
 
   /** Shows the page at the scale that `SCALE` has been set to. */

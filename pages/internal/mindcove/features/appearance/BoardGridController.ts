@@ -1,6 +1,8 @@
+import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { GridController } from '#editor/features/grid/GridController.ts';
 import { gridOf, QZ_MeshGrid } from '#editor/features/grid/grids.ts';
+import { renderSoon } from '#editor/model/render-queue.ts';
 import { attributesOf } from '#editor/model/saved/markup.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
@@ -21,7 +23,13 @@ export class BoardGridController extends GridController {
 
   constructor(editor: BoardController) {
     super(editor);
-    const follow = () => this.drawPattern();
+    let shown: Point;
+    const pattern = { renderNow: () => this.drawPattern(shown) };
+    // Drawn before others have asked where the view lies, it would make the browser lay out the board once more for them.
+    const follow = () => {
+      shown = editor.areaAround(0);
+      renderSoon(pattern);
+    };
     editor.canvas.holder.addEventListener('scroll', follow, { signal: editor.lifetime });
     addEventListener('resize', follow, { signal: editor.lifetime });
   }
@@ -86,7 +94,7 @@ export class BoardGridController extends GridController {
   }
 
   /** It scrolls with the board, and moves on by whole meshes when the view comes near its edge. */
-  private drawPattern(): void {
+  private drawPattern({ x, y }: Point = this.editor.areaAround(0)): void {
     const { mesh, editor } = this;
     const { grid, SCALE, canvas } = editor;
     if (grid?.type !== 'mesh') {
@@ -95,7 +103,6 @@ export class BoardGridController extends GridController {
     }
     const size = grid.size * SCALE * 2 ** Math.max(0, Math.ceil(Math.log2(closest / (grid.size * SCALE))));
     const step = Math.ceil(reach / size) * size;
-    const { x, y } = editor.areaAround(0);
     const before = (place: number) => `${(Math.round((place * SCALE) / step) - 1) * step}px`;
     const lineColor = `color-mix(in srgb, ${grid.lineColor} var(--board-pattern, 100%), transparent)`;
     Object.assign(mesh.style, {
@@ -105,6 +112,7 @@ export class BoardGridController extends GridController {
       height: `${innerHeight + 2 * step}px`,
       background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),
     });
+    mesh.classList.toggle('is-dotted', grid.meshType === 'dotted');
     if (!mesh.isConnected) canvas.area.prepend(mesh);
   }
 }
