@@ -20,7 +20,7 @@ await projects.updateProjectPublic(user, { id: 'notes', share: true }, null);
 const address = `${await page.evaluate(() => Reflect.get(globalThis, 'shared').service.url)}view/notes`;
 const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER as string });
 
-/** The longest time for which the page stands still while a visitor opens a public board of 300 notes. */
+/** The longest time for which the page stands still while a visitor opens a public board of 300 notes. Below 50 ms it counts as none. */
 export default {
   limit: 1.3,
   pairs: 5,

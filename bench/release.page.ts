@@ -3,10 +3,14 @@ import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted } from './support/editor.ts';
 
 const all = amount(10_000, 2000);
-const { editor, show } = await openCanvas(1000, all);
+const few = amount(2000, 1000);
+const { editor, show } = await openCanvas(few, all);
 
-/** Letting go of one shape after zooming out and in, on a page of 10,000 against one of 1,000. */
-export default { limit: 1.3, pairs: 5, ours: () => release(all), bare: () => release(1000) } satisfies Benchmark;
+/**
+ * Letting go of one shape after zooming out and in, on a page of 10,000 against one of 2,000. That fills all that is drawn around the window
+ * too; one of 1,000 has half as many elements there.
+ */
+export default { limit: 1.3, pairs: 5, ours: () => release(all), bare: () => release(few) } satisfies Benchmark;
 
 async function release(count: number): Promise<number> {
   await show(count);

@@ -232,6 +232,8 @@ export const loadingOperations = {
     if (draft) page.changed = true;
     if (draft) qz_main.rtc?.replace(page);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);
+    // Asking for them takes as long as reading hundreds of components.
+    if (page.childComponents.size() > many) await giveWay();
     this.addFonts(page);
   },
 

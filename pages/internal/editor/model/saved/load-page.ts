@@ -1,3 +1,4 @@
+import { giveWay } from '#common/utils/next-frame.ts';
 import { migrateOldLink } from '../interactions.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
@@ -16,6 +17,9 @@ interface KindSource {
 
 let kinds: KindSource | undefined;
 
+/** The length of a stored text that takes a while to read. */
+const long = 100_000;
+
 /** The model knows no kind: `components/base/kinds.ts` tells it, when it is imported. */
 export function provideKinds(source: KindSource): void {
   kinds = source;
@@ -28,6 +32,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const root = parseMarkup(withoutFirstValues(text, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
   if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
   await loadKinds(root);
+  if (text.length > long) await giveWay();
   readPage(page, root, createComponent);
   // Empty groups show nowhere, but what was stored of them is written back.
   page.unread.elements += page.groupManager
