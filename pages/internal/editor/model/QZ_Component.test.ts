@@ -53,6 +53,26 @@ test('assignments redraw only their own component, once per frame, and moving dr
   expect(second.element.textContent).toBe('now');
 });
 
+test('what is dropped shows where it is, also when it is taken again or moved at once, and then lies there', async () => {
+  const page = new QZ_Page();
+  const shape = Object.assign(new QZ_Rectangle2(), { eid: 'a', cid: 'a', x: 10 });
+  page.addComponent(shape);
+  document.body.append(page.element);
+  const { element } = shape;
+  const shown = () => element.getBoundingClientRect().x - page.element.getBoundingClientRect().x;
+  for (const x of [30, 50]) {
+    shape.hold();
+    shape.x = x;
+    shape.renderNow();
+    shape.release();
+    expect(shown()).toBe(x);
+  }
+  shape.x = 70;
+  shape.renderNow();
+  expect(shown()).toBe(70);
+  await expect.poll(() => [element.style.left, element.style.translate, shown()]).toEqual(['70px', '', 70]);
+});
+
 test('a component that cannot draw what it stores leaves the others standing', () => {
   const report = vi.spyOn(globalThis, 'reportError').mockReturnValue();
   const page = new QZ_Page();
