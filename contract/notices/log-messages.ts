@@ -35,9 +35,9 @@ const messages = {
   'ADD-SPACE-OWNER': ({ space }) => `Handed over the space ${space}`,
   'ITEM-TRASHED': ({ item }) => `Moved ${item} to the trash`,
   'ITEM-RESTORED': ({ item }) => `Restored ${item} from the trash`,
-  'ADD-COMMENT': ({ item }) => `Commented on ${item}`,
-  'ADD-COMMENT-REPLY': ({ item }) => `Replied to a comment on ${item}`,
-  'ADD-MENTION': ({ item, words }) => `Mentioned you on ${item}: ${words}`,
+  'ADD-COMMENT': ({ item, words }) => `Commented on ${item}${words}`,
+  'ADD-COMMENT-REPLY': ({ item, words }) => `Replied to a comment on ${item}${words}`,
+  'ADD-MENTION': ({ item, words }) => `Mentioned you on ${item}${words}`,
   'DESIGNFILE-COMMENT-ADD': ({ item }) => `Commented on ${item}`,
   'DESIGNFILE-COMMENT-ADDREPLY': ({ item }) => `Replied to a comment on ${item}`,
   'ADD-PINPOWERUP': ({ item, space }) => `Pinned ${item} to ${space}`,
@@ -49,5 +49,6 @@ export type LogType = keyof typeof messages;
 /** The text of an alert, which stands under the name of who acted; empty for a type that has none. */
 export function getLogMessage(logtype: string, { projectname = '', spacename = '', oldtitle = '', words = '' }: LogData = {}): string {
   if (!Object.hasOwn(messages, logtype)) return '';
-  return messages[logtype as LogType]({ item: `“${projectname}”`, space: `“${spacename}”`, before: `“${oldtitle}”`, words: `“${words}”` });
+  const said = words && `: “${words}”`;
+  return messages[logtype as LogType]({ item: `“${projectname}”`, space: `“${spacename}”`, before: `“${oldtitle}”`, words: said });
 }

@@ -10,7 +10,7 @@ export interface CheckedLog {
   message: string;
 }
 
-/** Nothing when the sender cannot have done this. Of what the sender wrote, only an old title, a page, a comment and the words of a mention are taken. */
+/** Nothing when the sender cannot have done this. Of what the sender wrote, only an old title, a page, a comment and the words of that are taken. */
 export function checkLog(subject: Subject, sender: string, logcmd: string, given: LogData): CheckedLog | undefined {
   const { space, project } = subject;
   const isOfSpace = logcmd.includes('SPACE');
@@ -28,7 +28,7 @@ export function checkLog(subject: Subject, sender: string, logcmd: string, given
   if (logcmd.endsWith('RENAMED')) Object.assign(logdata, { oldtitle: short(given.oldtitle), newtitle: (project ?? space)?.title });
   if (given.pageid) logdata.pageid = short(given.pageid);
   if (given.feedbackid) logdata.feedbackid = short(given.feedbackid);
-  if (logcmd === 'ADD-MENTION') logdata.words = short(given.words);
+  if (/^ADD-(COMMENT|MENTION)/.test(logcmd)) logdata.words = short(given.words);
   const message = getLogMessage(logcmd, logdata);
   return message ? { logcmd, logdata, message } : undefined;
 }

@@ -155,19 +155,15 @@ export const postingOperations = {
   async tellWorkspace(cmd: Command, feedback: QZ_Feedback): Promise<void> {
     const { editorNotices, logController } = qz_main;
     const { id: projectid, title: projectname } = this.editor.projectObj ?? {};
-    const logdata = { projectid, projectname, pageid: feedback.pageid ?? '', feedbackid: feedback.id ?? '' };
+    const words = truncateMessage(feedback.message ?? '', 80);
+    const logdata = { projectid, projectname, pageid: feedback.pageid ?? '', feedbackid: feedback.id ?? '', words };
     const collaborators = (await editorNotices?.getCollaborators()) ?? [];
     if (cmd !== 'addComment') return editorNotices?.commentSync(cmd, feedback, { collaborators, logdata });
     const logcmd = feedback.reply ? 'ADD-COMMENT-REPLY' : 'ADD-COMMENT';
     const messageStr = getLogMessage(logcmd, logdata);
     editorNotices?.commentSync(cmd, feedback, { collaborators, logcmd, logdata, messageStr });
     logController?.logSpaceAction(logcmd, messageStr, logdata, collaborators);
-    addActivity(
-      'comment',
-      ['new', feedback.id, feedback.pageid].join(operationSeparator),
-      truncateMessage(feedback.message ?? '', 80),
-      true,
-    );
+    addActivity('comment', ['new', feedback.id, feedback.pageid].join(operationSeparator), words, true);
   },
 } satisfies ThisType<CommentController>;
 

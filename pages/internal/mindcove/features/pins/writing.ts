@@ -173,7 +173,13 @@ export const writingOperations = {
     const { projectObj, page } = this.editor;
     if (!editorNotices || !projectObj || !page) return;
     const logcmd = pin.entries.some((entry) => entry.id !== id) ? 'ADD-COMMENT-REPLY' : 'ADD-COMMENT';
-    const logdata = { projectid: projectObj.id, projectname: projectObj.title, pageid: page.eid, feedbackid: pin.cid };
+    const logdata = {
+      projectid: projectObj.id,
+      projectname: projectObj.title,
+      pageid: page.eid,
+      feedbackid: pin.cid,
+      words: truncateMessage(message ?? '', 80),
+    };
     const members = await editorNotices.getCollaborators();
     const mentioned = findMentions(message ?? '', this.candidates);
     const others = members.filter((member) => !mentioned.includes(member.toLowerCase()));
@@ -184,7 +190,7 @@ export const writingOperations = {
       logController?.logSpaceAction(type, messageStr, data, collaborators);
     };
     alert(logcmd, others, logdata);
-    alert('ADD-MENTION', mentioned, { ...logdata, words: truncateMessage(message ?? '', 80) });
+    alert('ADD-MENTION', mentioned, logdata);
   },
 
   /** One thing at a time; what fails is told. */
