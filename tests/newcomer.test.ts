@@ -118,6 +118,12 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.keyboard.press('Enter');
   await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Our plans']);
 
+  // Whoever goes on typing names the board that is still on its way.
+  await page.getByRole('button', { name: 'New board', exact: true }).click();
+  await page.keyboard.type('Ideas for Q3');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Ideas for Q3', 'Our plans']);
+
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByRole('button', { name: 'Site map templates' }).click();
   await page.getByRole('button', { name: 'Company website' }).click();
@@ -126,7 +132,9 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.waitForURL('**/editor.html?*');
   await page.getByText('Customer story').filter({ visible: true }).first().waitFor();
   await show(page, '8-site-map');
-  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Company website', 'Our plans']);
+  await expect
+    .poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts())
+    .toEqual(['Company website', 'Ideas for Q3', 'Our plans']);
 });
 
 async function signUp(app: Application): Promise<Page> {

@@ -2,6 +2,7 @@ import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-keys.ts';
 import { allOpened, areKeysAwaited, pressAsUser, pressKey } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
+import { takeTyped } from '#common/utils/typed-ahead.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -14,10 +15,10 @@ const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'clic
 
 /**
  * What somebody presses on the canvas while the page is on its way, such as a tool's key and the place for it, takes effect as the page shows.
- * Call it before the window follows any other key.
+ * Call it before the window follows any other key. What was typed on the page before comes first, and waits as long as it takes.
  */
-export function keepEarlyPresses(editor: EditorController): void {
-  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = [];
+export function keepEarlyPresses(editor: EditorController, typed = takeTyped()): void {
+  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = [...typed.before, ...typed.early];
   let [isPressed, isWaiting, isGiving] = [false, false, false];
 
   const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
@@ -35,17 +36,22 @@ export function keepEarlyPresses(editor: EditorController): void {
     if (!isMeant(event)) return void (isOther && kept.splice(0));
     event.stopImmediatePropagation();
     if (event instanceof KeyboardEvent) event.preventDefault();
-    if (!isGiving && /down/.test(event.type) && isOver(kept, event.timeStamp)) kept.length = 0;
+    if (!isGiving && /down/.test(event.type) && isOver(event.timeStamp)) kept.length = 0;
     if (event.type === 'pointermove' && kept.at(-1)?.type === 'pointermove') kept.pop();
     kept.push(event);
     if (!isWaiting) void wait();
+  };
+  const isOver = (now: number) => {
+    const [first, last] = [kept[0], kept.at(-1)];
+    if (!first || !last || first === typed.before[0]) return false;
+    return now - last.timeStamp > pause || now - first.timeStamp > longest;
   };
   const wait = async () => {
     isWaiting = true;
     while (kept.length > 0 && isComing(editor)) {
       await nextFrame();
       const [last, now] = [kept.at(-1), performance.now()];
-      if (isPressed || !isOver(kept, now)) continue;
+      if (isPressed || !isOver(now)) continue;
       // The rest of what somebody is still typing would be taken for commands.
       if (last instanceof KeyboardEvent && now - last.timeStamp <= pause) restUntilPause();
       kept.length = 0;
@@ -68,16 +74,12 @@ export function keepEarlyPresses(editor: EditorController): void {
   };
   const options = { capture: true, signal: editor.lifetime };
   for (const type of types) addEventListener(type, follow, options);
+  if (kept.length > 0) void wait();
 }
 
 /** Whoever only looks turns pages with the keys, and waits for none. */
 const isComing = ({ pageloaded, loadingProblem, projectObj, EDITOR, PLAYMODE, RENDER }: EditorController) =>
   !(pageloaded || loadingProblem || RENDER || (projectObj && (!EDITOR || PLAYMODE)));
-
-const isOver = (kept: readonly Event[], now: number) => {
-  const [first, last] = [kept[0], kept.at(-1)];
-  return first !== undefined && last !== undefined && (now - last.timeStamp > pause || now - first.timeStamp > longest);
-};
 
 function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
   const target = targetOf(event);

@@ -1,6 +1,7 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { typeAhead } from '#common/utils/typed-ahead.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
@@ -94,7 +95,10 @@ export const openingOperations = {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
     const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as Target;
-    return this.leaveWith(async () => {
+    // The new board asks for its name first.
+    const staying = new AbortController();
+    const pause = qz_main.WORKSPACE_WINDOW ? typeAhead(staying.signal) : undefined;
+    const leaving = this.leaveWith(async () => {
       const spaceid = await this.withTargetSpace(target);
       // A board that was meant to be private is not made anywhere else.
       if (!spaceid) return notice('The board could not be created.');
@@ -102,8 +106,10 @@ export const openingOperations = {
         'mindcove',
         { spaceid, company: target.company, icon: 'brainstorm' },
         QZ_WorkspaceDesktop.starterFields,
+        pause,
       );
     });
+    return leaving.finally(() => this.bar.isLeaving || staying.abort());
   },
 
   /** The private workspace is made when it is first needed. Empty when that fails. */

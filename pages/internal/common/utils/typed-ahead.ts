@@ -1,0 +1,40 @@
+import { readStored, writeStored } from './storage.ts';
+
+const key = 'qzTypedAhead';
+
+/** In milliseconds. While the next page begins, nobody hears a key: whoever is typing is let finish first. */
+const pause = 400;
+
+const isPlain = ({ key, ctrlKey, metaKey, altKey, isComposing, repeat }: KeyboardEvent) =>
+  !(ctrlKey || metaKey || altKey || isComposing || repeat) && /^(.|Enter|Backspace)$/u.test(key);
+
+/** What somebody types while this page goes is for the next one of the window. What it answers resolves when they pause, at once if they type nothing. */
+export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
+  const typed: string[] = [];
+  let last = Number.NEGATIVE_INFINITY;
+  const keep = (event: KeyboardEvent) => {
+    if (!isPlain(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    typed.push(event.key);
+    last = performance.now();
+  };
+  addEventListener('keydown', keep, { capture: true, signal: lifetime });
+  addEventListener('pagehide', () => writeStored(key, typed, 'sessionStorage'), { signal: lifetime });
+  return async () => {
+    for (let rest = 0; rest >= 0; rest = last + pause - performance.now()) await new Promise((resolve) => setTimeout(resolve, rest));
+  };
+}
+
+const early: KeyboardEvent[] = [];
+const beginning = new AbortController();
+addEventListener('keydown', (event) => isPlain(event) && early.push(event), { capture: true, signal: beginning.signal });
+
+/** What was typed for this page: on the one before, as new presses, and here until now. */
+export function takeTyped(): { before: KeyboardEvent[]; early: readonly KeyboardEvent[] } {
+  beginning.abort();
+  const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
+  if (keys.length > 0) writeStored(key, null, 'sessionStorage');
+  const before = keys.map((each) => new KeyboardEvent('keydown', { key: each, bubbles: true, cancelable: true, composed: true }));
+  return { before, early };
+}
