@@ -6,6 +6,7 @@ import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { assistant } from '../features/assistant/feature.ts';
 import { automations } from '../features/automations/feature.ts';
 import { chat } from '../features/chat/feature.ts';
+import { choices } from '../features/choices/feature.ts';
 import { clips } from '../features/clips/feature.ts';
 import { code } from '../features/code/feature.ts';
 import { colours } from '../features/colours/feature.ts';
@@ -73,6 +74,7 @@ export const wireframing = defineEditor({
     specs,
     code,
     preview,
+    choices,
     shapes,
     icons,
     illustrations,

@@ -16,13 +16,17 @@ import { settleSoon } from './settling.ts';
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
 
-/** What the playing of a prototype has changed of a component, on the screen alone. */
+/** What playing has changed of a component, on the screen alone. */
 export interface Viewed {
   readonly isShown?: boolean | undefined;
   /** How far from its own place it stands. */
   readonly offset?: Point;
   /** The position of the item of a list that shows as selected. */
   readonly item?: number;
+  /** The same for a list of which any number can be selected. */
+  readonly items?: readonly number[];
+  /** Whether a check box shows as ticked. */
+  readonly isTicked?: boolean;
   /** The key of the cell or column of a table that shows as selected. */
   readonly target?: string;
 }
@@ -285,6 +289,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   beginWriting?(event: KeyboardEvent): unknown;
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
+
+  /** What it shows after such a click by who plays or only looks; nothing where that chooses nothing. */
+  playClick?(event: MouseEvent): Viewed | undefined;
 
   /** On a board, a click at this place of the window has selected it. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;

@@ -344,3 +344,18 @@ test('a note shows around the pointer before a click puts it there', async () =>
   expect(page.childComponents.data.map((note) => [note.x + 75, note.y + 75])).toEqual([[near(x), near(y)]]);
   expect(pages.querySelectorAll('[data-in-hand]').length).toBe(0);
 });
+
+test('in play mode, and for who only looks, a click ticks a check box on the screen alone', async () => {
+  const stored = '<component type="QZ_CheckBox2" eid="a" cid="a" x="5000" y="5000" w="140" h="24"><settings></settings></component>';
+  for (const role of ['Owner', 'Reviewer'] as const) {
+    const { editor, page } = await openTestBoard(stored, '', role);
+    const [task] = page.childComponents.data as (QZ_Component & { selected: boolean; isTicked: boolean })[];
+    if (!task) throw new Error('No check box');
+    editor.enterPlayMode();
+    editor.centerOn({ x: 5070, y: 5012 });
+    await userEvent.click(task.element);
+    expect([task.isTicked, task.selected]).toEqual([false, true]);
+    editor.exitPlayMode();
+    expect(task.isTicked).toBe(role === 'Owner');
+  }
+});

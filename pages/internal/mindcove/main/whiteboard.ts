@@ -2,6 +2,7 @@ import { activity } from '#editor/features/activity/feature.ts';
 import { agents } from '#editor/features/agents/feature.ts';
 import { automations } from '#editor/features/automations/feature.ts';
 import { chat } from '#editor/features/chat/feature.ts';
+import { choices } from '#editor/features/choices/feature.ts';
 import { clips } from '#editor/features/clips/feature.ts';
 import { colours } from '#editor/features/colours/feature.ts';
 import { connectors } from '#editor/features/connectors/feature.ts';
@@ -103,6 +104,7 @@ export const whiteboard = defineEditor({
     search,
     play,
     links,
+    choices,
     focus,
     libraryPanel,
     trash,

@@ -47,7 +47,8 @@ export function splitItems(text: string, isInRow = false): string[] {
 export function itemsOf(
   component: Pick<QZ_Component, 'HVALUES'> & Partial<Pick<QZ_Component, 'viewed'>> & Pick<Items, 'text'> & ItemChoices,
 ): Item[] {
-  const { iconArray, iconPlace = 'left', selectedIndex, selectedIndexes, viewed } = component;
+  const { iconArray, iconPlace = 'left', selectedIndex, viewed } = component;
+  const selectedIndexes = viewed?.items ?? component.selectedIndexes;
   return splitItems(component.text, component.HVALUES).map((text, index) => ({
     index,
     text,

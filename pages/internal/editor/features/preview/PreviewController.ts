@@ -116,7 +116,7 @@ export class PreviewController {
     </div>`;
   }
 
-  click(event: MouseEvent): void {
+  click(event: MouseEvent, component: QZ_Component | null): void {
     if (!this.isPlaying) return;
     const source = sourcesAt(this.editor, event).find((each) => playedBy(each, 'qz_event_mouseclick').length > 0);
     const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
@@ -125,7 +125,7 @@ export class PreviewController {
       this.highlightItem(source);
       void this.openLink(source, 'qz_event_mouseclick');
     } else if (anchor) openAddress(anchor.getAttribute('href') ?? '');
-    else this.showLinkHighlights();
+    else if (!component?.playClick) this.showLinkHighlights();
   }
 
   /** Plays the actions in their order. Those after a change of page find what lies on the new page, or on a master that stays. */

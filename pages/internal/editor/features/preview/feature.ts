@@ -22,5 +22,5 @@ export const preview: Feature = {
   parts: { overCanvas: () => qz_main.previewController?.bar() ?? nothing },
   keys: { viewing: { Escape: (editor) => editor.PLAYMODE && editor.showEditor() } },
   viewChanged: (editor) => (editor.isViewing || qz_main.previewController) && follow(),
-  viewerClick: controller.run((preview, _component, event) => preview.click(event)),
+  viewerClick: controller.run((preview, component, event) => preview.click(event, component)),
 };

@@ -5,6 +5,10 @@ import { QZ_RadioButton, QZ_RadioButtonSettings } from './QZ_RadioButton.ts';
 export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ borderRadius: 4 }), { text: 'Check box' }) {
   override readonly hiddenControls = ['shadowType'];
 
+  override playClick() {
+    return { isTicked: !this.isTicked };
+  }
+
   override draw() {
     return this.drawWith('check', corners.css(this));
   }

@@ -33,6 +33,10 @@ export class QZ_RadioButton extends withProperties(
     return this.fontColor;
   }
 
+  get isTicked(): boolean {
+    return this.viewed?.isTicked ?? this.selected;
+  }
+
   override draw() {
     return this.drawWith('dot', { borderRadius: '50%' });
   }
@@ -43,7 +47,7 @@ export class QZ_RadioButton extends withProperties(
       boxSizing: 'border-box',
     });
     const holder = html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}>
-      <path d=${this.selected ? marks[mark] : ''} fill=${mark === 'dot' ? 'currentColor' : 'none'} stroke-width="2.6" />
+      <path d=${this.isTicked ? marks[mark] : ''} fill=${mark === 'dot' ? 'currentColor' : 'none'} stroke-width="2.6" />
     </svg>`;
     return frame(this, [holder, label(this)], bare);
   }

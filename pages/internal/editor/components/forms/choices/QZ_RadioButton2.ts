@@ -37,9 +37,13 @@ export class QZ_RadioButton2 extends withProperties(
   /** What its `icon` can be. */
   readonly styles = radioStyles;
 
+  get isTicked(): boolean {
+    return this.viewed?.isTicked ?? this.selected;
+  }
+
   override draw() {
-    const { icon, selected, iconSize, iconColor } = this as Tickable;
-    return frame(this, [tick(icon, selected, Math.min(iconSize, this.width, this.height), iconColor, dropShadow(this)), label(this)], bare);
+    const { icon, isTicked, iconSize, iconColor } = this as Tickable;
+    return frame(this, [tick(icon, isTicked, Math.min(iconSize, this.width, this.height), iconColor, dropShadow(this)), label(this)], bare);
   }
 }
 

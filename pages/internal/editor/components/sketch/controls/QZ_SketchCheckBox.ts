@@ -10,7 +10,7 @@ export class QZ_SketchCheckBox extends twinOf(QZ_CheckBox, filled()) {
     const [top, centre] = [(this.height - side) / 2, this.height / 2];
     const tick = `M${side / 4} ${centre}L${side / 2} ${centre + side / 4}L${side} ${top - 5}`;
     const content = frame(this, label(this), { paddingLeft: `min(${side + thicknessOf(this) + 10}px, 100%)` });
-    return sketch(this, [rectangle(0, top, side, side), this.selected && strokes(tick)], content);
+    return sketch(this, [rectangle(0, top, side, side), this.isTicked && strokes(tick)], content);
   }
 }
 

@@ -1,0 +1,25 @@
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { isWatching } from '../../window/presenting.ts';
+import type { Feature } from '../Feature.ts';
+
+const changed = new Set<QZ_Component>();
+
+/** Who plays or only looks can tick check boxes and choose among options. Nothing of it is stored. */
+export const choices: Feature = {
+  isPublic: true,
+  viewerClick(component, event) {
+    const chosen = isWatching() || qz_main.editorController?.CURRENTMODE ? undefined : component?.playClick?.(event);
+    if (!component || !chosen) return;
+    changed.add(component);
+    component.viewed = { ...component.viewed, ...chosen };
+    component.render();
+  },
+  viewChanged(editor) {
+    if (editor.isViewing) return;
+    for (const component of changed) {
+      component.viewed = null;
+      component.render();
+    }
+    changed.clear();
+  },
+};
