@@ -8,6 +8,8 @@ import type { EditorController } from '../EditorController.ts';
 
 const retryTime = 5000;
 const draftTime = 1000;
+/** During an outage nobody else has what is written. */
+const draftTimeAlone = 100;
 const longestPause = 15_000;
 /** What has changed is saved when the user pauses so long, and no later than this while they go on. */
 const quietTime = 1000;
@@ -106,7 +108,7 @@ export const autoSaveOperations = {
     ]);
   },
 
-  /** A second after the first edit that is not there yet; where that takes long, less often. During an outage nobody else has it: sooner. */
+  /** A second after the first edit that is not there yet; where that takes long, less often. During an outage sooner. */
   keepDraftsSoon(): void {
     const keep = async () => {
       const start = performance.now();
@@ -116,7 +118,7 @@ export const autoSaveOperations = {
       this.draftPause = Math.min(10 * (performance.now() - start), longestPause);
       if (isBusy) this.keepDraftsSoon();
     };
-    this.draftTimer ||= window.setTimeout(keep, Math.max(qz_main.rtc?.socketDisconnected ? pause : draftTime, this.draftPause));
+    this.draftTimer ||= window.setTimeout(keep, Math.max(qz_main.rtc?.socketDisconnected ? draftTimeAlone : draftTime, this.draftPause));
   },
 
   /** For what is not to come back. */
