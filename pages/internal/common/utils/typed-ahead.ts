@@ -1,3 +1,4 @@
+import { focusedElement } from './focus.ts';
 import { readStored, writeStored } from './storage.ts';
 
 const key = 'qzTypedAhead';
@@ -13,7 +14,9 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   const typed: string[] = [];
   let last = Number.NEGATIVE_INFINITY;
   const keep = (event: KeyboardEvent) => {
-    if (!isPlain(event)) return;
+    // The page may still ask something before it goes.
+    const isAsked = focusedElement()?.parentElement?.closest('dialog');
+    if (!isPlain(event) || isAsked) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     typed.push(event.key);
