@@ -75,12 +75,16 @@ test('sender, audience, text and records of a notice are the service’s', async
   expect([await stranger.hears(), await sender.hears()]).toEqual([[], []]);
 });
 
-test('who is mentioned reads that, and the words', async () => {
+test.each([
+  { logcmd: 'ADD-MENTION', read: 'Mentioned you on “Plan”' },
+  { logcmd: 'ADD-COMMENT', read: 'Commented on “Plan”' },
+  { logcmd: 'ADD-COMMENT-REPLY', read: 'Replied to a comment on “Plan”' },
+])('the alert of $logcmd has the words', async ({ logcmd, read }) => {
   const { ada, grace, connect } = await start();
   const [sender, member] = await Promise.all([connect(ada), connect(grace)]);
   const logdata = { projectid: 'p', words: 'Who does this?' };
-  await sender.send({ cmd: 'notification_sync', collaborators: [grace.username], project: { id: 'p' }, logcmd: 'ADD-MENTION', logdata });
-  expect(await member.hears()).toMatchObject([{ message: 'Mentioned you on “Plan”: “Who does this?”' }]);
+  await sender.send({ cmd: 'notification_sync', collaborators: [grace.username], project: { id: 'p' }, logcmd, logdata });
+  expect(await member.hears()).toMatchObject([{ message: `${read}: “Who does this?”` }]);
 });
 
 test('what the sender may not do, or what has not happened, reaches nobody', async () => {
