@@ -11,7 +11,7 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and
- * brought back. It takes 85 to 115 ms.
+ * brought back. It takes some 70 ms.
  */
 export default {
   limit: 1.3,
