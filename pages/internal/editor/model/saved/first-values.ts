@@ -8,6 +8,8 @@ const end = '</property>';
  * Properties are stored in the order of their first values; where others stand between them, the rest stays.
  */
 export function withoutFirstValues(text: string, defaultsOf: (kind: string) => object | undefined): string {
+  // A property in one tag has no end to go on from.
+  if (text.includes('/>')) return text;
   let kept = '';
   let from = 0;
   for (const { 0: tag, 1: kind = '', index } of text.matchAll(start)) {

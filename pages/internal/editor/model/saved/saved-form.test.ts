@@ -106,6 +106,15 @@ test('only what a new component has anyway is left out of a text before it is re
   expect([known?.formXML().includes(`<later>${hidden}</later>`), unknown?.formXML().includes(hidden)]).toEqual([true, true]);
 });
 
+test('an empty property that is written in one tag takes nothing from the next component', async () => {
+  const centred = writeProperty('text', 'Title') + writeProperty('textAlign', 'center');
+  const stored = `<component type="QZ_Rectangle2" eid="a" cid="a"><settings><property name="text" type="String"/></settings></component>
+    <component type="QZ_Text" eid="b" cid="b"><settings>${centred}</settings></component>`;
+  const page = new QZ_Page();
+  await loadPage(page, saved(stored));
+  expect(page.getComponentByCID('b')?.e2xml.settings.properties).toMatchObject({ text: 'Title', textAlign: 'center' });
+});
+
 test('a page that is no markup at all is refused, so that no save replaces it', async () => {
   await expect(loadPage(new QZ_Page(), '{"encrypted":1}')).rejects.toThrow('cannot be read');
 });
