@@ -59,6 +59,10 @@ export class Preview {
     return (pixels <= thumbnailSide && this.thumbnail) || (pixels > middleSide && this.isInView ? '' : this.middle);
   }
 
+  get isThumbnail(): boolean {
+    return this.address !== '' && this.address === this.thumbnail;
+  }
+
   /** While nothing shows that would have to stay until the other one is there. Answers whether that is another one. */
   choose(): boolean {
     const before = this.address;
@@ -75,8 +79,10 @@ export class Preview {
     const source = wanted || image.shownAddress;
     if (wanted === this.address || source === this.coming) return;
     this.coming = source;
+    // One that does not come is missed where it shows.
+    const picture = await loadPicture(source).catch(() => null);
     // Those beside the view wait for no painting: they would keep the ones within it waiting.
-    if (this.isSeen) await decoded(source);
+    if (this.isSeen) await picture?.decode().catch(() => {});
     if (this.coming !== source) return;
     this.coming = '';
     if (this.choose()) image.render();
@@ -117,10 +123,4 @@ export class Preview {
     }
     return this.sample.complete && this.sample.naturalWidth > 0 ? this.sample : null;
   }
-}
-
-/** One that does not come is missed where it shows. */
-async function decoded(source: string): Promise<void> {
-  const picture = await loadPicture(source).catch(() => null);
-  await picture?.decode().catch(() => {});
 }

@@ -383,7 +383,8 @@ export class QZ_ImageComp extends withProperties(
   }
 
   override renderNow(): void {
-    const isShowing = this.isDrawn && this.img !== null && this.loadedID === this.imageID;
+    // A thumbnail that comes into view again shows until more of the picture is there.
+    const isShowing = (this.isDrawn || this.preview.isThumbnail) && this.img !== null && this.loadedID === this.imageID;
     if (isShowing) this.followScale();
     else if (this.preview.choose()) this.drawnSize = '';
     super.renderNow();

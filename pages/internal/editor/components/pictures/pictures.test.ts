@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
@@ -143,6 +143,44 @@ test('a large photo is drawn from the size that has enough pixels, but on the pa
   ]);
   expect(sources(open, { ...large, originalEsize: { width: 600, height: 400 } })).toEqual(['photo', '']);
   expect(sources(new QZ_Page(), large)).toEqual(['photo', '']);
+});
+
+test('the thumbnail of a photo that comes nearer, or into view again, shows until the larger size has come', async () => {
+  const coming: (() => void)[] = [];
+  const Slow = class {
+    decode = async () => {};
+    set onload(tell: () => void) {
+      coming.push(tell);
+    }
+  };
+  vi.stubGlobal('Image', Slow);
+  // Nobody has these addresses.
+  const keep = (event: Event) => event.stopImmediatePropagation();
+  addEventListener('error', keep, true);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    removeEventListener('error', keep, true);
+  });
+  const { editor, add } = await canvasAtHand();
+  const photos: QZ_ImageComp[] = [];
+  for (const y of [100, 1500]) {
+    editor.zoomTo(0.2);
+    const values = { imageID: `photo${y}`, originalEsize: { width: 3000, height: 2000 }, esize: { width: 600, height: 400 }, y };
+    photos.push(await add<QZ_ImageComp>('QZ_ImageComp', values));
+  }
+  const pictures = photos.map(({ element }) => element.querySelector('img') as HTMLImageElement);
+  for (const picture of pictures) picture.dispatchEvent(new Event('load'));
+  const sizes = () => pictures.map(({ srcset }) => srcset.split('/').at(-2));
+  expect(sizes()).toEqual(['thumbnails', 'thumbnails']);
+
+  editor.showBox({ x: 0, y: 0, width: 100, height: 100 });
+  editor.zoomTo(1);
+  await expect.poll(() => photos[1]?.isDrawn).toBe(false);
+  editor.showBox({ x: 0, y: 1500, width: 100, height: 100 });
+  await expect.poll(() => photos[1]?.isDrawn).toBe(true);
+  expect(sizes()).toEqual(['thumbnails', 'thumbnails']);
+  for (const tell of coming) tell();
+  await expect.poll(sizes).toContain('middle');
 });
 
 test.each<[string, crop: string, from: [number, number], to: [number, number], shown: object]>([
