@@ -6,8 +6,6 @@ export interface Benchmark {
   bare(): Promise<number>;
   /** How many pairs of runs the median is taken of; 9 when left out. */
   pairs?: number;
-  /** Ours is the longest of many moments, which anything that slows the machine makes longer: the least ratio counts, not the median. */
-  isLongest?: true;
   tearDown?(): Promise<void>;
 }
 

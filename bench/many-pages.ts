@@ -12,12 +12,11 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which a new window stands still while a project of 200 pages opens and its pages are searched, in the panel and among
- * their pictures. It takes some 107 ms, as the window is built with its first page, before anything shows.
+ * their pictures. It takes 85 to 145 ms, as the window is built with its first page, before anything shows.
  */
 export default {
   limit: 1.4,
   pairs: 5,
-  isLongest: true,
   async ours() {
     // Like a new window, the next page then begins in a process of its own.
     await page.goto('data:text/html,.');

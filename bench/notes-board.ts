@@ -11,10 +11,10 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and
- * brought back. It takes some 70 ms.
+ * brought back. It takes 65 to 100 ms.
  */
 export default {
-  limit: 1.3,
+  limit: 1,
   pairs: 5,
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'notes'));

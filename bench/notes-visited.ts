@@ -22,7 +22,7 @@ const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER a
 
 /** The longest time for which the page stands still while a visitor opens a public board of 300 notes. Below 50 ms it counts as none. */
 export default {
-  limit: 1.3,
+  limit: 1,
   pairs: 5,
   async ours() {
     const visitor = await browser.newPage();

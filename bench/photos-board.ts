@@ -24,12 +24,11 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back.
- * It takes 75 to 110 ms.
+ * It takes 55 to 80 ms.
  */
 export default {
-  limit: 1.3,
+  limit: 1,
   pairs: 7,
-  isLongest: true,
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'photos'));
     const photos = page.locator('.qzImageComp img');

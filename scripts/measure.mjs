@@ -103,11 +103,11 @@ async function startService() {
  * @param {Benchmark} benchmark
  */
 async function compare(benchmark) {
-  const { limit, pairs = 9, isLongest } = benchmark;
+  const { limit, pairs = 9 } = benchmark;
   // The first run of each side fills caches.
   await benchmark.ours();
   await benchmark.bare();
   const ratios = [];
   for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
-  return { limit, ratio: ratios.sort((left, right) => left - right)[isLongest ? 0 : pairs >> 1] ?? 0 };
+  return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
 }
