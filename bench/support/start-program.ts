@@ -15,13 +15,15 @@ export async function startProgram() {
     env: { ...process.env, ...settings },
     stdio: 'ignore',
   });
-  process.once('exit', () => program.kill());
+  const kill = () => program.kill();
+  process.once('exit', kill);
   const page = await findPage(program, profile);
   const service = connectTestClient(await page.evaluate(() => Reflect.get(globalThis, 'shared').service.url));
   const end = async () => {
     const ended = once(program, 'exit');
-    program.kill();
+    kill();
     await ended;
+    process.off('exit', kill);
     await rm(profile, { recursive: true, maxRetries: 5 });
   };
   return { page, service, profile, end };
