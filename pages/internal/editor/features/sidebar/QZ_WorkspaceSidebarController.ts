@@ -85,6 +85,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.activeRevealed = false;
     this.revealRows();
     this.fillRows();
+    this.sight.widen();
+    this.redraw();
     this.element.addEventListener('scroll', () => this.sight.isFilled || this.redraw(), { capture: true, passive: true, signal: lifetime });
     this.followCanvas();
     this.takeHand();
@@ -122,7 +124,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   /** The state has changed: it is cached, and shows with the next frame. */
   render(): void {
-    this.listing.writeCache();
+    // Before it shows, it has just been read.
+    if (this.element.isConnected) this.listing.writeCache();
     this.redraw();
   }
 

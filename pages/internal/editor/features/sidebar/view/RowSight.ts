@@ -5,6 +5,8 @@ import type { SlimProject } from '../records.ts';
 const rowHeight = 29;
 /** So far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
 const margin = 1200;
+/** At first only so far: the sidebar is there sooner. */
+const firstMargin = 300;
 /** A list that is no longer than this is drawn as a whole. */
 const fewRows = 200;
 
@@ -13,6 +15,7 @@ export type Entry<Row> = { readonly index: number } & ({ readonly row: Row } | {
 
 /** Which rows of the sidebar lie near the view. Of thousands only these exist, and a gap keeps the place of those between them. */
 export class RowSight {
+  private margin = firstMargin;
   private from = 0;
   private to = Number.POSITIVE_INFINITY;
   /** Where the next group begins. */
@@ -27,8 +30,8 @@ export class RowSight {
   begin(groups: readonly GroupView[], wanted: readonly (string | undefined)[]): void {
     const { scrollTop, clientHeight } = this.list;
     const isLong = groups.reduce((count, { items }) => count + items.length, 0) > fewRows;
-    this.from = isLong ? scrollTop - margin : 0;
-    this.to = isLong ? scrollTop + (clientHeight || innerHeight) + margin : Number.POSITIVE_INFINITY;
+    this.from = isLong ? scrollTop - this.margin : 0;
+    this.to = isLong ? scrollTop + (clientHeight || innerHeight) + this.margin : Number.POSITIVE_INFINITY;
     this.next = 0;
     this.wanted = wanted;
     const held = isLong && this.element.querySelector<HTMLElement>('.qzWSItem:is(:focus-within, :has([aria-expanded="true"]))');
@@ -59,8 +62,13 @@ export class RowSight {
   /** False when the view has come near rows that are left out. */
   get isFilled(): boolean {
     const { scrollTop, clientHeight, scrollHeight } = this.list;
-    const [top, bottom] = [Math.max(0, scrollTop - margin / 2), Math.min(scrollHeight, scrollTop + clientHeight + margin / 2)];
+    const [top, bottom] = [Math.max(0, scrollTop - this.margin / 2), Math.min(scrollHeight, scrollTop + clientHeight + this.margin / 2)];
     return top >= this.from && bottom <= this.to;
+  }
+
+  /** From the next time on, rows are drawn before one scrolls to them. */
+  widen(): void {
+    this.margin = margin;
   }
 
   private get list(): Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'> {
