@@ -6,7 +6,7 @@ import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
-import type { SlimProject } from './records.ts';
+import type { SlimProject, SlimSpace } from './records.ts';
 
 const plan = { id: 'plan', title: 'Plan', icon: 'star', company: 'own', projectType: 'uidrawing', spaceId: null };
 
@@ -186,4 +186,20 @@ test('of thousands of boards those near the view exist; the last is reached by s
   sidebar.searchFor('board 299');
   sidebar.renderNow();
   expect([drawn()[0], drawn().length, sidebar.list.scrollTop]).toEqual(['b299', 11, 0]);
+});
+
+test('below many unfolded spaces without boards the rows in view exist', async () => {
+  const { sidebar } = await openSidebar();
+  const look =
+    '.qzWSBody { height: 600px; overflow: auto } .qzWSBody :is(.qz-row, .qzWSNote) { height: 28px; margin: 0 0 1px; overflow: hidden }';
+  sidebar.element.append(Object.assign(document.createElement('style'), { textContent: look }));
+  const boards = Array.from({ length: 3000 }, (_, index) => ({ ...plan, id: `b${index}`, title: `Board ${index}` }) as SlimProject);
+  const spaces = Array.from({ length: 80 }, (_, index) => ({ id: `s${index}`, title: `Space ${index}` }) as SlimSpace);
+  const unfolded = Object.fromEntries(spaces.map(({ id }) => [`space:${id}`, true]));
+  Object.assign(sidebar.state, { spaces, items: { recents: [], default: boards }, expanded: { ...unfolded, default: true } });
+  sidebar.renderNow();
+  sidebar.revealProject('default', 'b1500');
+  await expect.element(page.getByRole('button', { name: 'Board 1500', exact: true })).toBeVisible();
+  const drawn = [...sidebar.list.querySelectorAll('[data-gid="default"].qzWSItem')].map((row) => row.getAttribute('data-id'));
+  expect(drawn).toEqual(expect.arrayContaining(['b1491', 'b1509']));
 });

@@ -1,8 +1,9 @@
 import type { GroupView } from '../Listing.ts';
 import type { SlimProject } from '../records.ts';
 
-/** Of a row, or of the head of a group, with the room below it: `sidebar.css`. */
+/** Of a row, and of the head of a group, each with the room below it: `sidebar.css`. Beside hundreds of spaces a pixel counts. */
 const rowHeight = 29;
+const headHeight = 30;
 /** So far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
 const margin = 1200;
 /** At first only so far: the sidebar is there sooner. */
@@ -26,21 +27,22 @@ export class RowSight {
 
   constructor(private readonly element: HTMLElement) {}
 
-  /** Call it before the groups are drawn, from the top. Rows with a `wanted` id are there wherever they lie. */
-  begin(groups: readonly GroupView[], wanted: readonly (string | undefined)[]): void {
+  /** Call it before the groups are drawn, from the top, below so many other rows. Rows with a `wanted` id are there wherever they lie. */
+  begin(groups: readonly GroupView[], wanted: readonly (string | undefined)[], rowsAbove: number): void {
     const { scrollTop, clientHeight } = this.list;
     const isLong = groups.reduce((count, { items }) => count + items.length, 0) > fewRows;
     this.from = isLong ? scrollTop - this.margin : 0;
     this.to = isLong ? scrollTop + (clientHeight || innerHeight) + this.margin : Number.POSITIVE_INFINITY;
-    this.next = 0;
+    this.next = rowsAbove * rowHeight;
     this.wanted = wanted;
     const held = isLong && this.element.querySelector<HTMLElement>('.qzWSItem:is(:focus-within, :has([aria-expanded="true"]))');
     this.held = held ? `${held.dataset.gid} ${held.dataset.id}` : '';
   }
 
-  entriesOf({ gid, items }: GroupView): Entry<SlimProject>[] {
-    const top = this.next + rowHeight;
-    this.next = top + items.length * rowHeight;
+  entriesOf({ gid, items, expanded }: GroupView): Entry<SlimProject>[] {
+    const top = this.next + headHeight;
+    // An unfolded group without rows says so in one.
+    this.next = top + Math.max(items.length, Number(expanded)) * rowHeight;
     const entries: Entry<SlimProject>[] = [];
     let left = 0;
     for (const [index, row] of items.entries()) {

@@ -27,7 +27,10 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
   // A search finds each board once, at its home. Nobody needs empty favourites.
   const lists = query ? [] : ['recents', ...(listing.state.items.favorites?.length ? ['favorites'] : [])];
   const [own, spaces, trash] = [views([...lists, 'private']), views([...listing.spaceGroups, 'default']), trashGroup(sidebar)];
-  sidebar.sight.begin([...own, ...spaces], [sidebar.openId, sidebar.opening, sidebar.revealTarget?.id]);
+  const { automations, expanded } = listing.state;
+  const listsAutomations = !query && expanded.automations && sidebar.editor.hasFeature('qz_automationsHost');
+  const rowsAbove = listsAutomations ? (automations?.length ?? 0) : 0;
+  sidebar.sight.begin([...own, ...spaces], [sidebar.openId, sidebar.opening, sidebar.revealTarget?.id], rowsAbove);
   const isUnmatched = own.length + spaces.length === 0 && trash === nothing;
   return html`<div class="qzWSInner" @keydown=${(event: KeyboardEvent) => useKey(sidebar, event)}>
     <div class="qz-side-tools qz-line">
