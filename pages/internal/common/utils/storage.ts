@@ -1,9 +1,22 @@
 /** What is stored as JSON under a key; nothing when it is missing or cannot be read. */
 export function readStored<Value>(key: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): Value | undefined {
+  return parseStored(readStoredText(key, area));
+}
+
+export function parseStored<Value>(text: string): Value | undefined {
   try {
-    return JSON.parse(window[area].getItem(key) ?? '') ?? undefined;
+    return JSON.parse(text) ?? undefined;
   } catch {
     return undefined;
+  }
+}
+
+/** Empty when nothing is stored. */
+export function readStoredText(key: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): string {
+  try {
+    return window[area].getItem(key) ?? '';
+  } catch {
+    return '';
   }
 }
 

@@ -34,7 +34,10 @@ export type AccountTabId = keyof typeof tabs;
 export class AccountController {
   selectedAccountBtnID: AccountTabId = 'qzAccountProfileBtn';
   readonly user = QZ_UserSession.getUser();
-  private readonly element = Object.assign(document.createElement('dialog'), { className: 'account', ariaLabel: 'Account settings' });
+  private readonly element = Object.assign(document.createElement('dialog'), {
+    className: 'qz-whole account',
+    ariaLabel: 'Account settings',
+  });
   private content: () => unknown = () => nothing;
 
   constructor(readonly main: QZ_Main) {

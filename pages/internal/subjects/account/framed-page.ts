@@ -8,7 +8,7 @@ export interface Told {
 
 /** Lays a page of ours over the window. Answers with which of these commands it has ended, and nothing when the user has closed it. */
 export async function framePage(id: string, label: string, address: string, ends: readonly string[]): Promise<Told> {
-  const box = Object.assign(document.createElement('dialog'), { id, className: 'framed-page', ariaLabel: label });
+  const box = Object.assign(document.createElement('dialog'), { id, className: 'qz-whole framed-page', ariaLabel: label });
   const frame = Object.assign(document.createElement('iframe'), { title: label, src: address });
   box.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }), frame);
   document.body.append(box);

@@ -1,5 +1,5 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { readStored, writeStoredText } from '#common/utils/storage.ts';
+import { parseStored, readStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 
@@ -52,7 +52,8 @@ export class Listing {
   private written = '';
 
   readCache(): void {
-    const cached = readStored<Partial<Listing['state']>>(this.cacheKey);
+    this.written = readStoredText(this.cacheKey);
+    const cached = parseStored<Partial<Listing['state']>>(this.written);
     try {
       const state = { ...this.state, ...cached };
       if (state.expandVersion !== expandVersion) state.expanded = { ...state.expanded, recents: true };

@@ -283,7 +283,11 @@ export class DerezBarController {
   /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */
   private cover(lifetime: AbortSignal): Promise<undefined> {
     if (lifetime.aborted) return new Promise(() => {});
-    const loader = Object.assign(document.createElement('dialog'), { id: 'qzMainEditorLoader', ariaLabel: 'Opening' });
+    const loader = Object.assign(document.createElement('dialog'), {
+      id: 'qzMainEditorLoader',
+      className: 'qz-whole',
+      ariaLabel: 'Opening',
+    });
     loader.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }));
     document.body.append(loader);
     loader.showModal();
