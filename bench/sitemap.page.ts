@@ -25,7 +25,7 @@ async function shown(show: () => void): Promise<number> {
 
 /** Showing the sitemap of 500 pages, against placing as many bare boxes with a name in them. */
 export default {
-  limit: 0.8,
+  limit: 0.6,
   ours: () =>
     shown(() => {
       const sitemap = new SitemapController(pages);

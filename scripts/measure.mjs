@@ -104,9 +104,12 @@ async function startService() {
  */
 async function compare(benchmark) {
   const { limit, pairs = 9 } = benchmark;
-  // The first run of each side fills caches.
-  await benchmark.ours();
-  await benchmark.bare();
+  // The first runs fill caches and wait for the compiler, a short one many times: on few cores, it would be the compiler that is measured.
+  const start = performance.now();
+  do {
+    await benchmark.ours();
+    await benchmark.bare();
+  } while (performance.now() - start < 1000);
   const ratios = [];
   for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
   return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
