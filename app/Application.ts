@@ -91,6 +91,7 @@ export class Application {
   async end(code: number): Promise<void> {
     if (this.isEnding) return;
     this.isEnding = true;
+    await this.shell.putWorkAside();
     await finishPictures();
     await Promise.all([this.shell.quit(), this.service.end()]);
     await closeProjectFolders();

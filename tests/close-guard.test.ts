@@ -1,7 +1,11 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { cutOff } from './harness/cut-off.ts';
-import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { Hand } from './harness/Hand.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
 
 test('a page whose changes cannot be saved closes only when the user agrees', async () => {
   const app = await startApplication();
@@ -50,4 +54,39 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await dashboard.getByText('This computer holds work that was never saved.').waitFor();
   await dashboard.getByRole('button', { name: 'Log out' }).click();
   await app.page('signin');
+});
+
+/** Each answers how the next start comes back to it. */
+const places: { where: string; open(app: Application): Promise<{ editor: Page; again(): Promise<Page> }> }[] = [
+  {
+    where: 'a project without a connection',
+    async open(app) {
+      const { editor, user, project } = await openProject(app);
+      await cutOff(editor);
+      return { editor, again: () => openEditor(app, user, project) };
+    },
+  },
+  {
+    where: 'a file',
+    async open(app) {
+      const again = async () => {
+        await (app.pages[0] as Page).getByRole('button', { name: 'Open', exact: true }).click();
+        return app.page('editor');
+      };
+      return { editor: await openNewFile(app, join(app.profileFolder, 'plan.wire')), again };
+    },
+  },
+];
+
+test.each(places)('who types in $where while the system ends the application finds every letter again', async ({ open }) => {
+  const app = await startApplication();
+  await app.page('signin');
+  const { editor, again } = await open(app);
+  const hand = new Hand(editor);
+  await hand.draw('r', [60, 60], [360, 260]);
+  await hand.press('Enter');
+  await editor.keyboard.type('The quick brown fox jumps over the lazy dog', { delay: 30 });
+  await app.restart();
+  await app.page('signin');
+  await (await again()).locator('.qzWFCompCls').getByText('The quick brown fox jumps over the lazy dog', { exact: true }).waitFor();
 });

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { constants, setPriority } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { MainMessages } from '#contract/main/main-messages.ts';
 import type { WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
@@ -13,6 +14,9 @@ import { HiddenBrowser } from './HiddenBrowser.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
 import type { PageServer } from './page-server.ts';
 import { findUserFolder } from './user-folders.ts';
+
+/** In milliseconds. A system that shuts down gives its programs a few seconds. */
+const patience = 3000;
 
 /**
  * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
@@ -104,6 +108,12 @@ export class Shell extends EventEmitter {
       if (!window.isClosed && !(await window.close())) return false;
     }
     return true;
+  }
+
+  /** Has each page keep what it holds, without a question. One that hangs keeps nobody waiting for long. */
+  async putWorkAside(): Promise<void> {
+    const asked = this.windows.map((window) => window.isHidden || window.evaluate('globalThis.qz_main?.putAside?.()'));
+    await Promise.race([Promise.allSettled(asked), wait(patience, undefined, { ref: false })]);
   }
 
   async quit(): Promise<void> {

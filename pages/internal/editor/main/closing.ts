@@ -29,6 +29,14 @@ export const closingOperations = {
     isArmed = false;
   },
 
+  /** The application is to end, and nobody can be asked any more: what the service does not get in time lies on this machine. */
+  async putAside(): Promise<void> {
+    const { editorController: editor } = this;
+    if (!editor.projectObj || !editor.EDITOR) return;
+    await editor.finishWork();
+    await (qz_main.FILEMODE ? editor.keepFileDraft() : editor.keepDrafts());
+  },
+
   /** Another page takes the place of this one, as the user has agreed. */
   letGo(): void {
     goodbye.abort();
