@@ -1,6 +1,7 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -90,16 +91,19 @@ test('the open and the save dialog answer real paths', async () => {
   expect(await saved).toBe(file);
 });
 
-test('downloads with the same name lie beside each other', async () => {
-  const app = await startApplication();
+test('downloads with the same name lie beside each other, in any letters and whatever the locale', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quazel-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const downloads = join(folder, 'Téléchargements 下载');
+  const app = await startApplication({ settings: { LC_ALL: 'C', XDG_DOWNLOAD_DIR: downloads } });
   const first = await app.page('signin');
   for (const text of ['one', 'two']) {
     await first.evaluate((text) => {
       const address = URL.createObjectURL(new Blob([text]));
-      Object.assign(document.createElement('a'), { href: address, download: 'notes.txt' }).click();
+      Object.assign(document.createElement('a'), { href: address, download: 'Müller.txt' }).click();
     }, text);
-    const name = text === 'one' ? 'notes.txt' : 'notes (1).txt';
-    await expect.poll(() => readFile(join(app.profileFolder, 'downloads', name), 'utf8')).toBe(text);
+    const name = text === 'one' ? 'Müller.txt' : 'Müller (1).txt';
+    await expect.poll(() => readFile(join(downloads, name), 'utf8')).toBe(text);
   }
 });
 

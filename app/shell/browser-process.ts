@@ -33,6 +33,7 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
   writeFirstPreferences(settings.profileFolder);
   const browser = spawn(settings.program, [...flags(settings, port), `--app=${address}`], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: withAllLetters(process.env),
     // Ctrl+C in a terminal goes to the main process, which then closes the windows in order.
     detached: true,
   });
@@ -52,6 +53,13 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
   );
   listens.catch(() => {});
   return { process: browser, protocol, listens };
+}
+
+/** On Linux the browser writes the names of files and folders in the encoding of its locale, and loses what that lacks. */
+function withAllLetters({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const { LC_CTYPE, LANG } = env;
+  if (process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return process.env;
+  return { ...env, LANG: LC_ALL || LANG, LC_CTYPE: 'C.UTF-8' };
 }
 
 /** Hands a further window over to the running browser of the same profile. */
