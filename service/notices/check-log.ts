@@ -28,7 +28,7 @@ export function checkLog(subject: Subject, sender: string, logcmd: string, given
   if (logcmd.endsWith('RENAMED')) Object.assign(logdata, { oldtitle: short(given.oldtitle), newtitle: (project ?? space)?.title });
   if (given.pageid) logdata.pageid = short(given.pageid);
   if (given.feedbackid) logdata.feedbackid = short(given.feedbackid);
-  if (/^ADD-(COMMENT|MENTION)/.test(logcmd)) logdata.words = short(given.words);
+  if (/COMMENT|MENTION/.test(logcmd)) logdata.words = short(given.words);
   const message = getLogMessage(logcmd, logdata);
   return message ? { logcmd, logdata, message } : undefined;
 }

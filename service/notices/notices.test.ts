@@ -79,6 +79,8 @@ test.each([
   { logcmd: 'ADD-MENTION', read: 'Mentioned you on “Plan”' },
   { logcmd: 'ADD-COMMENT', read: 'Commented on “Plan”' },
   { logcmd: 'ADD-COMMENT-REPLY', read: 'Replied to a comment on “Plan”' },
+  { logcmd: 'DESIGNFILE-COMMENT-ADD', read: 'Commented on “Plan”' },
+  { logcmd: 'DESIGNFILE-COMMENT-ADDREPLY', read: 'Replied to a comment on “Plan”' },
 ])('the alert of $logcmd has the words', async ({ logcmd, read }) => {
   const { ada, grace, connect } = await start();
   const [sender, member] = await Promise.all([connect(ada), connect(grace)]);

@@ -4,6 +4,7 @@ import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage 
 import { uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { keepWords, readStored } from '#common/utils/storage.ts';
+import { truncateMessage } from '#common/utils/text.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { mayShare } from '../../sharing/open.ts';
@@ -124,7 +125,7 @@ export class CommentsController {
     this.draft = '';
     this.draftId = guidGenerator();
     if (this.COMMENT_MODE) this.show(marker.id, marker.marker);
-    await this.alertMembers(Boolean(thread));
+    await this.alertMembers(draft, Boolean(thread));
   }
 
   async editCommentSubmitHandler(): Promise<void> {
@@ -173,11 +174,12 @@ export class CommentsController {
     return { spaceId: this.file.project.spaceId, commentMarker: { ...marker, messages: [] } };
   }
 
-  private async alertMembers(isReply: boolean): Promise<void> {
+  private async alertMembers(message: string, isReply: boolean): Promise<void> {
     const { project } = this.file;
     const audience = await audienceOf(project);
     const logcmd = isReply ? 'DESIGNFILE-COMMENT-ADDREPLY' : 'DESIGNFILE-COMMENT-ADD';
     const activity = isReply ? undefined : this.file.record(['addcomment', project.id]);
-    logs().announceItem('notification_sync', project, audience, { logcmd, activity, notifyCollaborators: audience.ids });
+    const logdata = { words: truncateMessage(message, 80) };
+    logs().announceItem('notification_sync', project, audience, { logcmd, logdata, activity, notifyCollaborators: audience.ids });
   }
 }
