@@ -72,14 +72,18 @@ test('a change makes a room larger where it lies, takes another away and adds on
   expect(bounds(plan)?.w).toBeGreaterThan(bounds(present)?.w ?? 0);
 });
 
-test('one larger room leaves most of the others as large as they are', () => {
+test.each(['Living', 'Kitchen', 'Bed', 'Bath', 'Balcony'])('when the room %s grows, those in other rows stay as they are', (name) => {
   const present = { title: 'Home', ...write(...flat) };
   if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const lines = kind.changes.read(present).lines.map((line) => (line.text.startsWith('Bath') ? { ...line, text: 'Bath: 9 m²' } : line));
+  const larger = (text: string) => text.replace(/\d+/, (area) => String(Math.round(Number(area) * 1.4)));
+  const { lines: before } = kind.changes.read(present);
+  const lines = before.map((line) => (line.text.startsWith(name) ? { ...line, text: larger(line.text) } : line));
   const plan = planOf(kind.changes.write({ title: 'Home', lines }, present));
   expectWhole(plan);
-  const same = plan.rooms.filter(({ w, h }, index) => w * h === (present.rooms[index]?.w ?? 0) * (present.rooms[index]?.h ?? 0));
-  expect(same.length).toBeGreaterThanOrEqual(3);
+  const row = present.rooms.find(({ label }) => label === name)?.y;
+  const isElsewhere = ({ label, y }: Room) => label !== 'Hall' && y !== row;
+  const sizes = ({ rooms }: FloorPlan) => rooms.flatMap(({ w, h }, at) => (isElsewhere(present.rooms[at] as Room) ? [[w, h]] : []));
+  expect(sizes(plan)).toEqual(sizes(present));
 });
 
 test('a change of the wrong line reaches the room that it names', () => {
