@@ -437,6 +437,8 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   override enter(layer: HTMLElement): void {
     shown.add(this);
+    // Who only looks begins at its first page, whichever was changed last.
+    if (!this.turned && this.isReadonly && !this.isPicture) this.goPage(this.document?.pages[0]?.id ?? '');
     super.enter(layer);
   }
 

@@ -71,18 +71,14 @@ test('what two people do at once to a design without ids is merged, and undone a
   expect(fills()).toEqual([undefined, '#94a3b8', '#222222']);
 });
 
-const twoPages = storedPowerUp(
-  'QZ_Design_ID',
-  'designData',
-  designForm.write({
-    page: 0,
-    pages: [
-      { id: 'post', w: 1000, h: 1000, els: [rect('a', 0)] },
-      { id: 'story', w: 1000, h: 2000, els: [rect('b', 0)] },
-    ],
-  }),
-  { w: 400, h: 428 },
-);
+const openAt = (page: number, size: { w: number; h: number }) => {
+  const pages = [
+    { id: 'post', w: 1000, h: 1000, els: [rect('a', 0)] },
+    { id: 'story', w: 1000, h: 2000, els: [rect('b', 0)] },
+  ];
+  return storedPowerUp('QZ_Design_ID', 'designData', designForm.write({ page, pages }), size);
+};
+const twoPages = openAt(0, { w: 400, h: 428 });
 
 test('a page that is only looked at has its own size in this window, and is stored with the next change', async () => {
   const { editor, powerUp } = await openPowerUp<QZ_Design_ID>(twoPages);
@@ -139,6 +135,14 @@ test('a reviewer sees a design and cannot change it', async () => {
   all('[aria-label="Next page"]')[0]?.click();
   powerUp.redrawNow();
   expect([powerUp.designData, all('[data-id="b"]').length, all('.design-turner > span')[0]?.textContent]).toEqual([before, 1, '2 / 2']);
+});
+
+test.each([
+  { role: 'Reviewer', first: 'post', size: [400, 428] },
+  { role: 'Owner', first: 'story', size: [283, 594] },
+] as const)('a design whose second page was changed last begins for its $role with the $first', async ({ role, first, size }) => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(openAt(1, { w: 283, h: 594 }), role);
+  expect([powerUp.page?.id, powerUp.width, powerUp.height]).toEqual([first, ...size]);
 });
 
 test('a whole page of the library begins a design in one step, and one that is full takes no more', async () => {
