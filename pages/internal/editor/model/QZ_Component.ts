@@ -25,7 +25,7 @@ export interface Viewed {
   readonly item?: number;
   /** The same for a list of which any number can be selected. */
   readonly items?: readonly number[];
-  /** Whether a check box shows as ticked. */
+  /** Whether a check box or radio button shows as ticked. */
   readonly isTicked?: boolean;
   /** The key of the cell or column of a table that shows as selected. */
   readonly target?: string;
@@ -105,6 +105,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly growsWithText?: boolean;
   /** Its tool holds it by the middle, others by their corner. */
   declare readonly isHeldByMiddle?: boolean;
+  /** A radio button: who plays chooses only one of those that belong together. */
+  declare readonly isOneOfSeveral?: boolean;
   /** The service has designs for it. */
   declare readonly hasThemes?: boolean;
   /** Its items stand in a row, and commas part them in its text. */

@@ -42,3 +42,62 @@ test('who plays ticks check boxes and chooses options, and back in the editor al
   await expect.poll(drawn).toEqual(before);
   expect([chosen(), page.formXML(), QZ_ChangeManager.getCHANGED(), sent]).toEqual([[[0], [0]], stored, false, []]);
 });
+
+const column = (names: string, x: number, y: number, step = 36) => [...names].map((name, index) => ({ name, x, y: y + index * step }));
+const row = (names: string, x: number, y: number, step = 150) => [...names].map((name, index) => ({ name, x: x + index * step, y }));
+
+test.each([
+  { layout: 'beneath each other', buttons: column('abc', 20, 20), pressed: 'b', givenUp: 'ac' },
+  { layout: 'put there by hand', buttons: [...column('ab', 20, 20, 30), ...column('cd', 24, 100, 44)], pressed: 'd', givenUp: 'abc' },
+  { layout: 'of two questions', buttons: [...column('abc', 20, 20), ...column('de', 20, 170)], pressed: 'd', givenUp: 'e' },
+  { layout: 'of two questions side by side', buttons: [...column('ab', 20, 20), ...column('cd', 300, 20)], pressed: 'a', givenUp: 'b' },
+  { layout: 'in a row for each question', buttons: [...row('abc', 20, 20), ...row('def', 20, 80)], pressed: 'e', givenUp: 'df' },
+  { layout: 'in a group', buttons: column('abcd', 20, 20), groups: ['ab'], pressed: 'a', givenUp: 'b' },
+  { layout: 'beside a group', buttons: column('abcd', 20, 20), groups: ['ab'], pressed: 'c', givenUp: 'd' },
+  {
+    layout: 'scattered in a group',
+    buttons: [...row('ab', 20, 20, 300), ...row('c', 100, 200)],
+    groups: ['abc'],
+    pressed: 'c',
+    givenUp: 'ab',
+  },
+  {
+    layout: 'each in a card',
+    buttons: column('ab', 40, 40, 60),
+    cards: [
+      [20, 20, 300, 55],
+      [20, 80, 300, 55],
+    ],
+    pressed: 'a',
+    givenUp: 'b',
+  },
+  {
+    layout: 'in two boxes',
+    buttons: column('abcd', 40, 40, 40),
+    cards: [
+      [20, 20, 300, 90],
+      [20, 112, 300, 90],
+    ],
+    pressed: 'c',
+    givenUp: 'd',
+  },
+])('who plays chooses one of the radio buttons $layout', async ({ buttons, groups = [], cards = [], pressed, givenUp }) => {
+  await screen.viewport(1280, 800);
+  const { add, page } = await canvasAtHand(preview, choices);
+  for (const [x, y, width, height] of cards) await add('QZ_Rectangle2', { x, y, width, height } as Partial<QZ_Component>);
+  const kinds = ['QZ_RadioButton2', 'QZ_RadioButton', 'QZ_SketchRadioButton'];
+  const placed = new Map<string, QZ_Component & { readonly isTicked?: boolean }>();
+  for (const [index, { name, x, y }] of buttons.entries()) placed.set(name, await add(kinds[index % 3] as string, { x, y }));
+  for (const names of groups) page.groupManager.join([...names].flatMap((name) => placed.get(name) ?? []));
+  const ticked = () => [...placed].flatMap(([name, { isTicked }]) => (isTicked ? name : [])).join('');
+  const [stored, all] = [page.formXML(), ticked()];
+
+  await screen.getByRole('button', { name: 'Play' }).click();
+  await userEvent.click(placed.get(pressed)?.element as HTMLElement, { position: { x: 9, y: 12 } });
+  expect(ticked()).toBe([...all].filter((name) => !givenUp.includes(name)).join(''));
+  const first = givenUp[0] as string;
+  await userEvent.click(placed.get(first)?.element as HTMLElement, { position: { x: 9, y: 12 } });
+  expect(ticked()).toBe([...all].filter((name) => name === first || (name !== pressed && !givenUp.includes(name))).join(''));
+  await userEvent.keyboard('{Escape}');
+  expect([ticked(), page.formXML()]).toEqual([all, stored]);
+});

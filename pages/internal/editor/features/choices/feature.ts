@@ -1,6 +1,7 @@
-import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Component, Viewed } from '../../model/QZ_Component.ts';
 import { isWatching } from '../../window/presenting.ts';
 import type { Feature } from '../Feature.ts';
+import { oneOf } from './one-of.ts';
 
 const changed = new Set<QZ_Component>();
 
@@ -10,9 +11,8 @@ export const choices: Feature = {
   viewerClick(component, event) {
     const chosen = isWatching() || qz_main.editorController?.CURRENTMODE ? undefined : component?.playClick?.(event);
     if (!component || !chosen) return;
-    changed.add(component);
-    component.viewed = { ...component.viewed, ...chosen };
-    component.render();
+    if (component.isOneOfSeveral) for (const other of oneOf(component)) show(other, { isTicked: false });
+    show(component, chosen);
   },
   viewChanged(editor) {
     if (editor.isViewing) return;
@@ -23,3 +23,9 @@ export const choices: Feature = {
     changed.clear();
   },
 };
+
+function show(component: QZ_Component, chosen: Viewed): void {
+  changed.add(component);
+  component.viewed = { ...component.viewed, ...chosen };
+  component.render();
+}

@@ -4,10 +4,7 @@ import { QZ_RadioButton, QZ_RadioButtonSettings } from './QZ_RadioButton.ts';
 /** A check box of older pages: fill and border are those of its box. */
 export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ borderRadius: 4 }), { text: 'Check box' }) {
   override readonly hiddenControls = ['shadowType'];
-
-  override playClick() {
-    return { isTicked: !this.isTicked };
-  }
+  override readonly isOneOfSeveral = false;
 
   override draw() {
     return this.drawWith('check', corners.css(this));

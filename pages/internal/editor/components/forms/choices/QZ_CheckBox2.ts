@@ -5,11 +5,8 @@ import { checkStyles } from './tick.ts';
 
 /** A check box with a colour of its own. */
 export class QZ_CheckBox2 extends withProperties(QZ_RadioButton2, { icon: 'fa-check-square', iconColor: tones.ink, text: 'Check box' }) {
+  override readonly isOneOfSeveral = false;
   override readonly styles = checkStyles;
-
-  override playClick() {
-    return { isTicked: !this.isTicked };
-  }
 
   /** What has been agreed on a board is ticked off there. */
   override takeClick({ clientX, clientY }: { readonly clientX: number; readonly clientY: number }): void {

@@ -28,6 +28,7 @@ export class QZ_RadioButton extends withProperties(
   sized(140, 24),
 ) {
   override readonly hasThemes = true;
+  override readonly isOneOfSeveral: boolean = true;
 
   override inkColor(): string | undefined {
     return this.fontColor;
@@ -35,6 +36,10 @@ export class QZ_RadioButton extends withProperties(
 
   get isTicked(): boolean {
     return this.viewed?.isTicked ?? this.selected;
+  }
+
+  override playClick() {
+    return { isTicked: this.isOneOfSeveral || !this.isTicked };
   }
 
   override draw() {

@@ -33,12 +33,17 @@ export class QZ_RadioButton2 extends withProperties(
   sized(140, 24),
 ) {
   override readonly hasThemes = true;
+  override readonly isOneOfSeveral: boolean = true;
   override readonly hiddenControls = ['shadowType', 'icon'];
   /** What its `icon` can be. */
   readonly styles = radioStyles;
 
   get isTicked(): boolean {
     return this.viewed?.isTicked ?? this.selected;
+  }
+
+  override playClick() {
+    return { isTicked: this.isOneOfSeveral || !this.isTicked };
   }
 
   override draw() {

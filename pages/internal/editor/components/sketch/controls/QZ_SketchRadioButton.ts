@@ -10,7 +10,7 @@ export class QZ_SketchRadioButton extends twinOf(QZ_RadioButton, { ...filled(), 
     const [centre, size] = [this.height / 2, Math.min(this.width, this.height)];
     const dot = using({ fill: this.borderColor, fillStyle: 'solid' }, oval(centre, centre, size / 2));
     const content = frame(this, label(this), { paddingLeft: `min(${centre + thicknessOf(this) + 15}px, 100%)` });
-    return sketch(this, [oval(centre, centre, size), this.selected && dot], content);
+    return sketch(this, [oval(centre, centre, size), this.isTicked && dot], content);
   }
 }
 
