@@ -1,5 +1,7 @@
 import '../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
+import { wordsOf } from '../components/base/box.ts';
+import { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_Text } from '../components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
@@ -96,6 +98,37 @@ test('words of its own have room when the letters of the symbol become larger', 
   const data = writeLibrary(library.childComponents.data, library);
   updateInstances('heading', await read(continueHistory(data, await read(data), await read(first))), page);
   expect(own).toMatchObject({ text: 'Cactus from the desert', fontSize: 28, esize: { width: 265, height: 37 }, wordsWidth: 265 });
+});
+
+test.each([
+  { words: 'own words', text: 'Water the cactus only when the earth is quite dry, and never at noon', size: 180, grown: true },
+  { words: 'own lines', text: 'Monday<div>Tuesday</div><div>Wednesday</div><div>Thursday</div>', size: 180, grown: true },
+  { words: 'few own words in much room', text: 'Fern', size: 180, grown: false },
+  { words: 'the words of the symbol in a box of its own', text: 'Water the plants', size: 90, grown: true },
+])('a note with $words has room for them when the letters of the symbol become larger, and until then', async ({ text, size, grown }) => {
+  const values = { eid: 'note', cid: 'note', x: 10, GROUPID: 'note', text: 'Water the plants', fontType: 'arial' };
+  const note = Object.assign(new QZ_Note2(), values);
+  page.addComponent(note);
+  const group = page.groupManager.getGroupByID('note') as QZ_Group;
+  formSymbol(group, 'reminder', page);
+  const first = writeLibrary(group.components, page);
+  Object.assign(note, { text, esize: { width: 180, height: size } });
+  const follow = async (before: string, fontSize: number) => {
+    const library = new QZ_Page();
+    for (const component of (await read(before)).createComponents()) library.addComponent(Object.assign(component, { fontSize }));
+    const data = writeLibrary(library.childComponents.data, library);
+    const next = continueHistory(data, await read(data), await read(before));
+    updateInstances('reminder', await read(next), page);
+    return next;
+  };
+  const larger = await follow(first, 32);
+  expect([note.fontSize, note.height > size]).toEqual([32, grown]);
+  document.body.append(note.element);
+  note.renderNow();
+  const { scrollHeight, clientHeight } = wordsOf(note);
+  expect(scrollHeight).toBe(clientHeight);
+  await follow(larger, 18);
+  expect([note.fontSize, note.height]).toEqual([18, 180]);
 });
 
 test('a detached instance stays as it is', async () => {

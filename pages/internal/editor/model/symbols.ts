@@ -2,6 +2,7 @@ import { boxAround } from './box-around.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { keepRoomForWords } from './room-for-words.ts';
 import { type Copy, writeLibrary } from './saved/copy-document.ts';
 import { renewReferences } from './saved/new-ids.ts';
 import { unusedID } from './saved/page-element.ts';
@@ -64,12 +65,19 @@ function updateInstance({ GROUPID, symbolid, components }: QZ_Group, master: Cop
   for (const { eid } of members.values()) page.removeComponent(eid);
 }
 
-type Lettered = QZ_Component & { readonly fontSize?: number };
+type Lettered = QZ_Component & { readonly fontSize?: number; readonly wordsWidth?: number };
 
 /** Takes over what is stored of a master, or only some of it, but never which group and symbol it belongs to. */
-function follow(member: QZ_Component, { e2xml }: QZ_Component, names = Object.keys(e2xml.settings.properties)): void {
+function follow(member: Lettered, master: QZ_Component, names = Object.keys(master.e2xml.settings.properties)): void {
   const own = ['GROUPID', 'symbol', 'symbolcid', ...(member.ownInInstance?.() ?? [])];
-  const { fontSize: before } = member as Lettered;
-  for (const name of names) if (!own.includes(name)) member.e2xml.write(name, e2xml.settings.properties[name]);
-  if (before && before !== (member as Lettered).fontSize && !names.includes('esize')) member.followLetters?.(before);
+  const { fontSize: before } = member;
+  const write = () => {
+    for (const name of names) if (!own.includes(name)) member.e2xml.write(name, master.e2xml.settings.properties[name]);
+  };
+  if (member.growsWithText && member.wordsWidth !== member.width) {
+    keepRoomForWords(member, master, write);
+    return;
+  }
+  write();
+  if (before && before !== member.fontSize && !names.includes('esize')) member.followLetters?.(before);
 }

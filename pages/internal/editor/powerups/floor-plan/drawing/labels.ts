@@ -1,3 +1,4 @@
+import { lettersWide } from '#common/utils/letters-wide.ts';
 import { clamp } from '#contract/clamp.ts';
 import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
 import { type FloorPlan, itemBox, labelBox, middleOf, type Place, type Rect, type Room, U } from '#contract/powerups/floor-plan.ts';
@@ -33,8 +34,8 @@ export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
   const put = (room: Room, find: (w: number, h: number) => Place) => {
     const text = upper ? room.label.toUpperCase() : room.label;
     const dims = look.showDims ? fmtDims(room.w, room.h, unitOf(look.units)) : undefined;
-    const letters = widthOf(text) * spread * size + (upper ? text.length / U : 0);
-    const [w, h] = [Math.max(letters, dims ? widthOf(dims) * spread * size * 0.8 : 0) + 0.5, size * (dims ? 2.6 : 1.6)];
+    const letters = lettersWide(text) * spread * size + (upper ? text.length / U : 0);
+    const [w, h] = [Math.max(letters, dims ? lettersWide(dims) * spread * size * 0.8 : 0) + 0.5, size * (dims ? 2.6 : 1.6)];
     const at = find(w, h);
     const leader = leaderFor(room, at, w, h);
     const isOutside = !isWithin(at, room);
@@ -145,21 +146,3 @@ export function leaderFor(room: Readonly<Rect>, at: Place, w: number, h: number)
   const share = Math.min(1, w / 2 / Math.abs(across), h / 2 / Math.abs(down));
   return [{ x: at.x + across * share, y: at.y + down * share }, to];
 }
-
-/**
- * How wide a text is, in heights of its letters. Measured letters would differ between windows that have other fonts, or have theirs later:
- * the frame of a plan counts the labels that stand beside its rooms.
- */
-function widthOf(text: string): number {
-  let width = 0;
-  for (const letter of text)
-    width += /[\u1100-\uffff]|[^\0-\uffff]/u.test(letter) ? 1.1 : (widths.find(([some]) => some.test(letter))?.[1] ?? 0.58);
-  return width;
-}
-
-const widths: readonly (readonly [RegExp, number])[] = [
-  [/[ijl.,:;'’|!I]/, 0.3],
-  [/[ frt()[\]\-/]/, 0.38],
-  [/[mwMW@%]/, 0.9],
-  [/[A-ZÄÖÜÉÈÀ×&]/, 0.69],
-];
