@@ -9,6 +9,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_DesignFileManager } from '#contract/managers/QZ_DesignFileManager.ts';
@@ -41,6 +42,10 @@ async function start(settings?: Record<string, string>) {
   return {
     ada,
     projects,
+    alerts: async () =>
+      (await service.manager<QZ_AccountManager>('QZ_AccountManager').getDashboardListing(ada)).logshared.map(
+        ({ logMessage }) => logMessage,
+      ),
     page: await enter(await openDashboard(app, ada)),
     joinAsReviewer: async () => enter(await openDashboard(await startApplication({ serviceUrl: await app.serviceUrl() }), grace)),
     async makeGraceEditor(page: Page) {
@@ -97,7 +102,7 @@ function recording(name: string, mimeType: string, source: string): Upload {
 }
 
 test('a picture is dropped, given versions and compared, while a reviewer comments on it', async () => {
-  const { page, joinAsReviewer, makeGraceEditor, read, projects, ada } = await start();
+  const { page, joinAsReviewer, makeGraceEditor, read, projects, alerts, ada } = await start();
   const grace = await joinAsReviewer();
   const dataTransfer = await page.evaluateHandle(
     (bytes) => {
@@ -120,6 +125,9 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await grace.keyboard.press('Enter');
   await write(grace, 'Reply', 'Much too orange');
   await grace.getByRole('listitem').filter({ hasText: 'Much too orange' }).waitFor();
+  await expect
+    .poll(alerts)
+    .toEqual(expect.arrayContaining(['Commented on “Hero”: “Too orange”', 'Replied to a comment on “Hero”: “Much too orange”']));
   await grace.locator('.design-pin').dragTo(layer, { targetPosition: { x: width / 10, y: width / 10 } });
   const placeOf = async () => (await read('Hero')).versions[0]?.comments[0]?.marker;
   await expect.poll(placeOf).toMatch(/^(9\d|10\d),(9\d|10\d)$/);
