@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit';
+import { windowWidth } from '#common/utils/window-width.ts';
 import { clamp } from '#contract/clamp.ts';
 import { runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -52,7 +53,7 @@ export function splitter(editor: EditorController, { width, dir, minWidth, store
     aria-label="Width of the panel"
     aria-orientation="vertical"
     aria-valuemin=${minWidth - leeway}
-    aria-valuemax=${Math.max(width, innerWidth)}
+    aria-valuemax=${Math.max(width, windowWidth())}
     aria-valuenow=${width}
     @pointerdown=${press}
     @keydown=${useKey}

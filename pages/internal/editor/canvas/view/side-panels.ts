@@ -1,5 +1,6 @@
 import { deleteCookie, setCookie } from '#common/utils/cookies.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { windowWidth } from '#common/utils/window-width.ts';
 import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
 import { writeAddress } from './address.ts';
@@ -58,12 +59,12 @@ export const sidePanelOperations = {
   },
 
   get isOnPhone(): boolean {
-    return window.innerWidth <= phoneWidth;
+    return windowWidth() <= phoneWidth;
   },
 
   /** The open panel lies over the canvas, and gives way to it: in mini mode, and where both would have no room beside each other. */
   get isSideFloating(): boolean {
-    const isNarrow = window.innerWidth <= (this.dockAgent === null ? leastBeside.panel : leastBeside.conversation);
+    const isNarrow = windowWidth() <= (this.dockAgent === null ? leastBeside.panel : leastBeside.conversation);
     return qz_main.noSidebarMode ? !this.isSidebarPinned : isNarrow;
   },
 

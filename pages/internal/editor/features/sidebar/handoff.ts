@@ -54,10 +54,10 @@ export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;
 /** The row that was pressed too late for the page before. */
 export const insteadOfThis = (): RowPlace | null => taken?.instead ?? null;
 
-/** The row under a press that it cannot take itself: the sidebar is a copy, or the loader lies over the window. */
+/** The row under a press that it cannot take itself: the sidebar is a copy, or the page is leaving. */
 export function rowBeneath({ target, button, clientX, clientY }: PointerEvent): RowPlace | null {
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
-  const isCovered = document.querySelector('#qzWSSidebar[inert], #qzMainEditorLoader') !== null;
+  const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover]') !== null;
   const isIn = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect();

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { QZ_Authentication, QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
@@ -100,12 +101,31 @@ test('who turns back while a project is made keeps the board, and nothing is lef
   await expect.poll(() => create.mock.calls.length).toBe(1);
   // Loading the page again would forget the way, and leave the board beside a project that nobody has seen.
   const reload = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
-  expect(document.querySelector('#qzMainEditorLoader')?.dispatchEvent(reload)).toBe(false);
+  expect(document.body.dispatchEvent(reload)).toBe(false);
   await userEvent.keyboard('{Escape}');
   expect(await leaving).toBe(false);
   finish('');
   await expect.poll(() => erased.mock.calls.length).toBe(1);
   expect(trash).not.toHaveBeenCalled();
+});
+
+test('from the first moment on, who is on the way to another board changes nothing on this one, can turn back, and can be asked something', async () => {
+  const { sidebar } = await openSidebar();
+  const press = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  const hasLoader = () => document.querySelector('#qzMainEditorLoader:modal') !== null;
+  const heard = vi.fn();
+  document.body.addEventListener('keydown', heard);
+  const turned = sidebar.bar.leaveFor(() => new Promise(() => {}));
+  expect([hasLoader(), press('Escape'), await turned, hasLoader()]).toEqual([false, false, false, false]);
+
+  const asked = sidebar.bar.leaveFor(async () => ((await confirm('Really?')) ? 'next.html' : ''));
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect([await asked, hasLoader()]).toEqual([false, false]);
+
+  const pressed = sidebar.bar.leaveFor(() => new Promise(() => {}));
+  expect([press('Delete'), hasLoader(), heard.mock.calls]).toEqual([false, true, []]);
+  await userEvent.keyboard('{Escape}');
+  expect(await pressed).toBe(false);
 });
 
 test('a row that is pressed while another board is on its way opens if that is refused, but not if its user turns back', async () => {

@@ -153,11 +153,13 @@ test('the team chat takes the dock and gives it back; a scope goes with that', a
 test('in a narrow window an open panel gives way to the conversation, and lies over the board from then on', async () => {
   const { assistant, editor } = await openAssistant();
   vi.spyOn(window, 'innerWidth', 'get').mockReturnValue(1000);
+  dispatchEvent(new Event('resize'));
   editor.openNavBarContent('qzNavCommentsBtn');
   expect(editor.isSideFloating).toBe(false);
   assistant.openChat();
   expect([editor.sidebarShow, editor.isSideFloating]).toEqual([false, true]);
   vi.restoreAllMocks();
+  dispatchEvent(new Event('resize'));
 });
 
 test('what is placed for a request of the team chat is reported once, and a request that places nothing takes nothing of the next', async () => {

@@ -35,6 +35,9 @@ const notOpened = 'The project could not be opened. Check your connection and tr
 /** Of more components the drawing takes longer than a frame may. */
 const few = 100;
 
+/** So long, in milliseconds, nobody notices that the window waits. */
+const shortWait = 100;
+
 const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
 
 /** Whether the next page can have these components in its first frame. */
@@ -150,12 +153,8 @@ export class DerezBarController {
     const uncover = new AbortController();
     // Loaded anew, this page would know nothing of where it was going.
     addEventListener('keydown', (event) => isReload(event) && event.preventDefault(), { capture: true, signal: uncover.signal });
-    const cover = () => this.cover(uncover.signal);
-    // For the loader the browser goes through the whole window: where nothing holds the user here, it is sent to the next page first.
-    const isHeld = this.editor.hasWorkToLose || this.editor.leaveWarning() !== '';
-    const escaped = isHeld ? cover() : new Promise((resolve) => setTimeout(resolve)).then(cover);
     const go = async () => ((await this.editor.mayLeave()) && !uncover.signal.aborted ? findAddress(uncover.signal) : undefined);
-    const address = await Promise.race([go(), escaped]).catch(() => {
+    const address = await Promise.race([this.coverInTime(uncover.signal), go()]).catch(() => {
       notice(failure, { time: 5000 });
       return '';
     });
@@ -278,6 +277,31 @@ export class DerezBarController {
   private async keyOfNext(): Promise<string> {
     const isHeard = this.editor.projectObj && qz_main.rtc?.socket?.connected;
     return (isHeard && new URLSearchParams(location.search).get('publicid')) || mintKey();
+  }
+
+  /**
+   * For the loader the browser goes through the whole window, which takes longer than most answers of the service. It comes when the wait
+   * gets long, beneath the first question, or with the first press, which does nothing to the page any more.
+   */
+  private coverInTime(lifetime: AbortSignal): Promise<undefined> {
+    return new Promise((turnBack) => {
+      const over = new AbortController();
+      const options = { capture: true, signal: AbortSignal.any([over.signal, lifetime]) };
+      const cover = () => {
+        if (over.signal.aborted) return;
+        over.abort();
+        void this.cover(lifetime).then(turnBack);
+      };
+      const take = (event: Event) => {
+        event.stopImmediatePropagation();
+        event.preventDefault();
+        if (event instanceof KeyboardEvent && event.key === 'Escape') turnBack(undefined);
+        else cover();
+      };
+      for (const type of ['pointerdown', 'keydown']) addEventListener(type, take, options);
+      addEventListener('beforetoggle', ({ target }) => target instanceof HTMLDialogElement && cover(), options);
+      setTimeout(cover, shortWait);
+    });
   }
 
   /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */
