@@ -22,19 +22,24 @@ export default {
 async function firstShape(folder: string, enter: (page: Page) => Promise<void>): Promise<number> {
   const { page, began, end } = await startQuazel(folder);
   await enter(page);
-  await page.locator('.is-painted .editor-holder').waitFor();
-  const shapes = page.locator('.qzWFCompCls');
-  const before = await shapes.count();
+  await appears(page, '.is-painted .editor-holder');
+  const shape = '.qzWFCompCls';
+  const before = await page.locator(shape).count();
   await page.keyboard.press('r');
-  await page.locator('.is-drawing').waitFor();
+  await appears(page, '.is-drawing');
   await page.mouse.move(700, 300);
   await page.mouse.down();
   await page.mouse.move(800, 400, { steps: 3 });
   await page.mouse.up();
-  await shapes.nth(before).waitFor();
+  await appears(page, shape, before + 1);
   const time = Date.now() - began;
   await end();
   return time;
+}
+
+/** Looks with each frame. A locator looks less and less often, at last every half second, which would be all that is measured. */
+async function appears(page: Page, selector: string, count = 1): Promise<void> {
+  await page.waitForFunction(([selector, count]) => document.querySelectorAll(selector).length >= count, [selector, count] as const);
 }
 
 async function signUp(page: Page): Promise<void> {
@@ -45,6 +50,7 @@ async function signUp(page: Page): Promise<void> {
 }
 
 async function signIn(page: Page): Promise<void> {
+  await appears(page, '[type=password]');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
 }

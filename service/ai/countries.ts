@@ -1,20 +1,23 @@
 import { plainName } from '#contract/maps.ts';
 
-const namesIn = (language: string) => new Intl.DisplayNames(language, { type: 'region', fallback: 'none' });
-const names = namesIn('en');
 /** The first that knows a name says what it means. */
-const languages = [names, ...['de', 'fr', 'es', 'it', 'pt', 'nl', 'pl'].map(namesIn)];
+const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl'];
 const letters = Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZ');
 const further = { usa: 'US', america: 'US', uk: 'GB', england: 'GB', turkey: 'TR', holland: 'NL' };
 
+/** To read the names takes a while, and the service starts without. */
+let names: Intl.DisplayNames | undefined;
 let codes: ReadonlyMap<string, string> | undefined;
 
 /** Of a code of two letters. */
-export const countryName = (code: string): string => names.of(code) ?? code;
+export function countryName(code: string): string {
+  names ??= namesIn('en');
+  return names.of(code) ?? code;
+}
 
 /** Of a name in one of the languages that most people write. */
 export function countryCode(name: string): string | undefined {
-  codes ??= new Map([...languages.toReversed().flatMap(namedIn), ...Object.entries(further)]);
+  codes ??= new Map([...languages.toReversed().map(namesIn).flatMap(namedIn), ...Object.entries(further)]);
   return codes.get(plainName(name));
 }
 
@@ -32,6 +35,8 @@ export function countriesIn(text: string): { id: string; value?: number }[] {
   }
   return [...found.values()];
 }
+
+const namesIn = (language: string) => new Intl.DisplayNames(language, { type: 'region', fallback: 'none' });
 
 const namedIn = (names: Intl.DisplayNames): [name: string, code: string][] =>
   letters.flatMap((first) =>
