@@ -102,6 +102,54 @@ test('what was changed in a symbol is taken back from all its instances, and the
   }
 });
 
+test('a part that was taken out of a symbol comes back to its instances as it was, for a co-editor too, and earlier steps know it', async () => {
+  const part = (id: string, x: number) => button.replaceAll('"a"', `"${id}"`).replace('x="60"', `x="${x}"`);
+  const app = await startApplication();
+  const { editor: one, user, project } = await openProject(app, [part('label', 60), part('icon', 240)]);
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const two = await openEditor(second, user, project);
+  await one.waitForFunction(() => qz_main.rtc?.isShared);
+  await showPalette(one);
+  const hand = new Hand(one);
+  await hand.click([500, 400]);
+  await hand.press('Control+a');
+  await one.evaluate(async () => void (await qz_main.editorController?.use('packController'))?.openAddComponentHandler());
+  await fillForm(one, 'Action', 'Save');
+  await press(one, 'Action');
+  const partsOf = (page: Page) =>
+    page.evaluate(() =>
+      qz_main.editorController?.page?.childComponents.data.map((each) =>
+        [each.cid, Reflect.get(each, 'text'), each.x, each.GROUPID].join(' '),
+      ),
+    );
+  await expect.poll(() => partsOf(one)).toHaveLength(4);
+  await one.evaluate(() => qz_main.editorController?.page?.childComponents.data[3]?.e2xml.addPropSingle('text', 'Mine'));
+  const placed = await partsOf(one);
+  await hand.press('ArrowRight');
+  const moved = await partsOf(one);
+  expect(moved).not.toEqual(placed);
+  await expect.poll(() => partsOf(two)).toEqual(moved);
+
+  await one.getByRole('button', { name: 'Action', exact: true }).dblclick();
+  await expect.poll(() => partsOf(one)).toHaveLength(2);
+  await hand.click([320, 120]);
+  await hand.press('Delete');
+  await expect.poll(() => partsOf(one)).toHaveLength(1);
+  await press(one, 'Save');
+  const without = moved?.filter((_, index) => index % 2 === 0);
+  for (const [keys, parts] of [
+    [[], without],
+    [['Control+z'], moved],
+    [['Control+z'], placed],
+    [['Control+y', 'Control+y'], without],
+    [['Control+z', 'Control+z'], placed],
+  ] as const) {
+    await hand.press(...keys);
+    for (const page of [one, two]) await expect.poll(() => partsOf(page), { message: keys.join() }).toEqual(parts);
+  }
+});
+
 test('a pack is filled, ordered, merged and shared; the store gives a pack and a template', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app, [button]);

@@ -9,6 +9,7 @@ import type { QZ_Group } from './QZ_Group.ts';
 import { QZ_Page } from './QZ_Page.ts';
 import { type Copy, readCopy, writeCopy, writeLibrary } from './saved/copy-document.ts';
 import { continueHistory } from './symbol-history.ts';
+import { followMaster } from './symbol-steps.ts';
 import { detachSymbol, formSymbol, resetInstance, updateInstances } from './symbols.ts';
 
 const read = async (text: string) => (await readCopy(text)) as Copy;
@@ -129,6 +130,23 @@ test.each([
   expect(scrollHeight).toBe(clientHeight);
   await follow(larger, 18);
   expect([note.fontSize, note.height]).toEqual([18, 180]);
+});
+
+test('a part that comes back goes to where its instance has been moved since, with what it had of its own', async () => {
+  const [first, second] = page.groupManager.groups as [QZ_Group, QZ_Group];
+  const before = writeLibrary(first.components, page);
+  Object.assign(second.components[1] ?? {}, { text: 'Mine' });
+  const ids = () => page.childComponents.data.map(({ cid }) => cid).sort();
+  const known = ids();
+  const edited = await editedMaster();
+  const followed = followMaster('button', edited, page);
+  expect(instances()).toEqual([
+    ['Send 10', 'New 40'],
+    ['Send 510', 'New 540'],
+  ]);
+  second.moveBy(100, 0);
+  followMaster('button', await read(continueHistory(before, await read(before), edited)), page, followed);
+  expect([...instances(), ids()]).toEqual([['Label 10', 'Icon 60'], ['Label 610', 'Mine 660'], known]);
 });
 
 test('a detached instance stays as it is', async () => {

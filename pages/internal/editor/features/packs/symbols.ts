@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { QZ_PackManager } from '#common/managers.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { textField } from '#common/widgets/controls.ts';
 import { alert, askText } from '#common/widgets/questions.ts';
@@ -14,7 +15,8 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { readCopy, withoutHistory, writeLibrary } from '../../model/saved/copy-document.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { continueHistory } from '../../model/symbol-history.ts';
-import { formSymbol, updateInstances } from '../../model/symbols.ts';
+import { type Followed, followMaster } from '../../model/symbol-steps.ts';
+import { formSymbol } from '../../model/symbols.ts';
 import { addActivity } from '../record-activity.ts';
 import { noComponentName } from './components.ts';
 import type { PackController } from './PackController.ts';
@@ -112,10 +114,10 @@ export const symbolOperations = {
     const { data, before } = await saving;
     await editor.closeEditCompMode();
     if (option === 'save') {
-      // A member that comes back is another one, which the steps before this one do not know.
-      if (before && membersOf(before) === membersOf(data))
-        QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, before, data) });
-      return this.spreadSymbol(id, data);
+      const following = this.followSymbol(id, data);
+      if (before) QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, before, data, following) });
+      await following;
+      return this.spreadSymbol(id);
     }
     await this.announce(projectId);
     await editor.saveProject();
@@ -134,23 +136,30 @@ export const symbolOperations = {
     return { data, before };
   },
 
-  /** Undoes a change of a symbol, or does it again, for all its instances. What somebody has made of it since stays. */
-  async exchangeMaster(id: string, text: string, present: string): Promise<void> {
-    QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, present, text) });
+  /**
+   * Undoes a change of a symbol, or does it again, for all its instances. What somebody has made of it since stays. `followed` is how the
+   * pages have followed the change.
+   */
+  async exchangeMaster(id: string, text: string, present: string, followed: Promise<FollowedPages>): Promise<void> {
     const exchange = async () => {
       const [known] = await QZ_PackManager.loadSymbols([id], this.projectId, this.company);
-      if (withoutHistory(known?.data ?? '') !== withoutHistory(present))
-        return display_ActionIndicator('This symbol has been changed again since');
+      if (withoutHistory(known?.data ?? '') !== withoutHistory(present)) {
+        display_ActionIndicator('This symbol has been changed again since');
+        return undefined;
+      }
       const { data } = await this.saveMaster(id, text);
-      await this.spreadSymbol(id, data);
+      return this.followSymbol(id, data, await followed);
     };
-    await attempt('The symbol could not be saved', exchange());
+    // The steps before this one are about what comes back with it.
+    const following = holdKeysFor(exchange());
+    const next = following.then((pages) => pages ?? followed).catch(() => followed);
+    QZ_ChangeManager.addUndo({ undoChange: () => void this.exchangeMaster(id, present, text, next) });
+    if ((await attempt('The symbol could not be saved', following)) && (await following)) await this.spreadSymbol(id);
   },
 
-  /** All pages follow the new master, here and in other windows. */
-  async spreadSymbol(id: string, data: string): Promise<void> {
+  /** The pages here follow the new master of a symbol. So do those in other windows, and all is saved. */
+  async spreadSymbol(id: string): Promise<void> {
     const { editor, projectId } = this;
-    await this.followSymbol(id, data);
     await this.announce(projectId, id);
     await editor.saveProject();
     // Their saved texts are as they were, so no save asks for their pictures.
@@ -159,8 +168,9 @@ export const symbolOperations = {
   },
 
   /** The master of a symbol has changed: loaded pages follow now, the others when they are loaded. */
-  async followSymbol(id: string, data?: string): Promise<void> {
+  async followSymbol(id: string, data?: string, followed?: FollowedPages): Promise<FollowedPages> {
     const { editor } = this;
+    const following = new Map<QZ_Page, Followed>();
     const pages = QZ_PagePool.getPages().data.filter(({ folder }) => !folder);
     if (data) editor.UPDATESYMBOLS_DATA.set(id, data);
     else editor.UPDATESYMBOLS_DATA.delete(id);
@@ -169,11 +179,11 @@ export const symbolOperations = {
       page.appliedSymbols = page.appliedSymbols.filter((applied) => applied !== id);
     }
     const master = (await editor.readMasters([id])).get(id);
-    if (!master) return;
+    if (!master) return following;
     editor.UPDATESYMBOLMODE = true;
     try {
       for (const page of pages.filter(({ loaded }) => loaded)) {
-        updateInstances(id, master, page);
+        following.set(page, followMaster(id, master, page, followed?.get(page)));
         page.appliedSymbols = [...page.appliedSymbols, id];
         if (editor.EDITOR && page.groupManager.groups.some(({ symbolid }) => symbolid === id)) page.changed = true;
       }
@@ -183,13 +193,11 @@ export const symbolOperations = {
     editor.resizePage();
     editor.selectItems(editor.selectedItems.filter((item) => isGroup(item) || editor.page?.childComponents.data.includes(item)));
     if (editor.EDITOR) QZ_ChangeManager.CHANGED(true);
+    return following;
   },
 } satisfies ThisType<PackController>;
 
-const membersOf = (master: string) =>
-  Array.from(master.matchAll(/<component [^>]*? cid="([^"]*)"/g), ([, id]) => id)
-    .sort()
-    .join();
+type FollowedPages = ReadonlyMap<QZ_Page, Followed>;
 
 /** All that a page holds; each component also says how far it lies from the corner of all. */
 function writeMaster(page: QZ_Page): string {
