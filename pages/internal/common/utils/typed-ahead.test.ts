@@ -14,9 +14,18 @@ test('what is typed while a page goes is for the next one, but for the answer to
   question.showModal();
   await userEvent.keyboard('yes');
   question.close();
-  await userEvent.keyboard('n');
-  dispatchEvent(new Event('pagehide'));
   expect(question.querySelector('input')?.value).toBe('yes');
+  await userEvent.keyboard('n');
+  // Words are no answer, though a button has the focus that a space would press.
+  question.innerHTML = '<button>Stay</button>';
+  const button = question.querySelector('button') as HTMLButtonElement;
+  button.onclick = () => question.close();
+  question.showModal();
+  await userEvent.keyboard(' for Q3{Enter}');
+  expect(question.open).toBe(true);
+  await userEvent.keyboard('{Enter}');
+  expect(question.open).toBe(false);
+  dispatchEvent(new Event('pagehide'));
   const keys = () => takeTyped().before.map(({ key }) => key);
-  expect([keys(), keys()]).toEqual([['P', 'l', 'a', 'n'], []]);
+  expect([keys(), keys()]).toEqual([[...'Plan for Q3', 'Enter'], []]);
 });

@@ -1,4 +1,5 @@
-import { focusedElement } from './focus.ts';
+import { focusedElement, isTextField } from './focus.ts';
+import { isWithinWords } from './in-words.ts';
 import { readStored, writeStored } from './storage.ts';
 
 const key = 'qzTypedAhead';
@@ -14,8 +15,9 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   const typed: string[] = [];
   let last = Number.NEGATIVE_INFINITY;
   const keep = (event: KeyboardEvent) => {
-    // The page may still ask something before it goes.
-    const isAsked = focusedElement()?.parentElement?.closest('dialog');
+    // The page may still ask something before it goes. A letter is no answer, unless there is a field for it.
+    const focused = focusedElement();
+    const isAsked = focused?.parentElement?.closest('dialog') && (isTextField(focused) || !(/^\S$/u.test(event.key) || isWithinWords()));
     if (!isPlain(event) || isAsked) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -28,6 +28,15 @@ test('a second dialog waits until the first has gone, a question does not', asyn
   expect({ isOpen: isDialogOpen(), focus: document.activeElement?.id }).toEqual({ isOpen: false, focus: 'opener' });
 });
 
+test('a question in the middle of typing waits for an answer that is meant', async () => {
+  const answer = confirm('Allow?');
+  const isOpen = () => document.querySelector('dialog:modal') !== null;
+  await userEvent.keyboard('go on {Enter}');
+  expect(isOpen()).toBe(true);
+  await userEvent.keyboard('{Enter}');
+  expect(await answer).toBe(true);
+});
+
 test('a field that gets the focus right after a dialog has gone keeps it', async () => {
   const field = document.body.appendChild(document.createElement('input'));
   const ended = openDialog({ title: 'First' });

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
 import { joinUnfinished } from '../unfinished.ts';
 import { focusedElement, selectionAt, targetOf } from '../utils/focus.ts';
+import { isWithinWords } from '../utils/in-words.ts';
 import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
 import { focusCanvas } from './canvas-focus.ts';
 
@@ -102,7 +103,7 @@ export class Dialog<Result> {
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
     this.#element.addEventListener('cancel', (event) => this.#cancel(event), { signal: this.lifetime });
-    this.#element.addEventListener('keydown', ignoreHeldEnter, { signal: this.lifetime });
+    this.#element.addEventListener('keydown', (event) => this.#ignoreUnmeant(event), { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
     this.#draw();
     document.body.append(this.#element);
@@ -151,6 +152,13 @@ export class Dialog<Result> {
     const { mayLeave } = this.#options;
     if (!mayLeave) this.close();
     else void Promise.resolve(mayLeave(byEscape)).then((isFree) => isFree && !this.lifetime.aborted && this.close());
+  }
+
+  /** The Enter that ended one dialog does not answer the next, and who is asked in the middle of typing has not read the question yet. */
+  #ignoreUnmeant(event: KeyboardEvent): void {
+    const target = targetOf(event);
+    const isHeld = event.key === 'Enter' && event.repeat && (target instanceof HTMLButtonElement || target instanceof HTMLInputElement);
+    if (isHeld || (this.isQuestion && target instanceof HTMLButtonElement && isWithinWords())) event.preventDefault();
   }
 
   /** By Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on it. */
@@ -206,10 +214,4 @@ function markAgain(field: Element): void {
   if (!markedBefore || !field.contains(markedBefore.commonAncestorContainer)) return;
   const { startContainer, startOffset, endContainer, endOffset } = markedBefore;
   selectionAt(field)?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
-}
-
-/** The Enter that ended one dialog does not answer the next. */
-function ignoreHeldEnter(event: KeyboardEvent): void {
-  const isPress = event.target instanceof HTMLButtonElement || event.target instanceof HTMLInputElement;
-  if (event.key === 'Enter' && event.repeat && isPress) event.preventDefault();
 }

@@ -1,0 +1,15 @@
+/** In milliseconds. Nobody reads a question and answers it so soon after a letter. */
+const pause = 400;
+
+let lastLetter = Number.NEGATIVE_INFINITY;
+let isWithin = false;
+
+const note = ({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent) => {
+  isWithin = /^( |Enter|Backspace)$/.test(key) && timeStamp - lastLetter < pause;
+  const goesOn = (/^\S$/u.test(key) && !(ctrlKey || metaKey || altKey)) || (isWithin && key !== 'Enter');
+  if (key !== 'Shift') lastLetter = goesOn ? timeStamp : Number.NEGATIVE_INFINITY;
+};
+addEventListener('keydown', note, { capture: true });
+
+/** Whether the key that is being pressed, a space or Enter, ends a word. It is not meant for a button that has just taken the focus. */
+export const isWithinWords = (): boolean => isWithin;
