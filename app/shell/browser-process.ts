@@ -102,6 +102,8 @@ const quiet = [
   // What that is on macOS, which would ask for the keychain's password.
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
+  // What is typed before a page has drawn anything would be lost, though its first script hears it.
+  '--allow-pre-commit-input',
   // A meeting reaches the service on this machine also without a network.
   '--allow-loopback-in-peer-connection',
   '--hide-crash-restore-bubble',
