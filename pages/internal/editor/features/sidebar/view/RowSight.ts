@@ -29,10 +29,13 @@ export class RowSight {
 
   /** Call it before the groups are drawn, from the top, below so many other rows. Rows with a `wanted` id are there wherever they lie. */
   begin(groups: readonly GroupView[], wanted: readonly (string | undefined)[], rowsAbove: number): void {
-    const { scrollTop, clientHeight } = this.list;
     const isLong = groups.reduce((count, { items }) => count + items.length, 0) > fewRows;
-    this.from = isLong ? scrollTop - this.margin : 0;
-    this.to = isLong ? scrollTop + (clientHeight || innerHeight) + this.margin : Number.POSITIVE_INFINITY;
+    [this.from, this.to] = [0, Number.POSITIVE_INFINITY];
+    if (isLong) {
+      const { scrollTop, clientHeight } = this.list;
+      this.from = scrollTop - this.margin;
+      this.to = scrollTop + (clientHeight || innerHeight) + this.margin;
+    }
     this.next = rowsAbove * rowHeight;
     this.wanted = wanted;
     const held = isLong && this.element.querySelector<HTMLElement>('.qzWSItem:is(:focus-within, :has([aria-expanded="true"]))');
@@ -63,6 +66,8 @@ export class RowSight {
 
   /** False when the view has come near rows that are left out. */
   get isFilled(): boolean {
+    // The browser would lay out the window only to be asked.
+    if (this.to === Number.POSITIVE_INFINITY) return true;
     const { scrollTop, clientHeight, scrollHeight } = this.list;
     const [top, bottom] = [Math.max(0, scrollTop - this.margin / 2), Math.min(scrollHeight, scrollTop + clientHeight + this.margin / 2)];
     return top >= this.from && bottom <= this.to;
