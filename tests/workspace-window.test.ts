@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page, Route } from 'playwright';
+import type { Page, Request, Route } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
@@ -14,6 +14,26 @@ import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const research = 'space:Research';
+
+test('what is typed before any script of a new board has come is its name', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes']);
+  const isNext = (request: Request) => request.headers().referer?.includes('newproject=true') === true;
+  let send = () => {};
+  const typed = new Promise<void>((resolve) => {
+    send = resolve;
+  });
+  await page.route('**/assets/*.js', async (route) => {
+    if (isNext(route.request())) await typed;
+    await route.continue();
+  });
+  const asked = page.waitForRequest(isNext);
+  await page.getByRole('button', { name: 'New board', exact: true }).click();
+  await asked;
+  await page.keyboard.type('Ideas for Q3');
+  send();
+  await expect.poll(() => page.getByLabel('Board name').inputValue()).toBe('Ideas for Q3');
+});
 
 test('a switch shows no blank frame and loses no half-typed text; a board that fails leads back', async () => {
   const app = await startApplication({ signedIn: true });

@@ -158,9 +158,16 @@ function watchDestination({ id, session }: AppWindow): { take(): string | null }
   return { take };
 }
 
-/** Runs in frames too: those of another origin learn nothing. */
-const introduction = ({ id, key }: AppWindow) =>
-  `if (origin === '${pageOrigin}') Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}' })`;
+/**
+ * Runs in frames too: those of another origin learn nothing. It hears each key until the page's own scripts have run, which on a busy machine
+ * takes longer than a word.
+ */
+const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}') {
+  Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [] });
+  const note = (event) => shellEarlyKeys.push(event);
+  addEventListener('keydown', note, true);
+  addEventListener('DOMContentLoaded', () => removeEventListener('keydown', note, true));
+}`;
 
 const permissions = ['notifications', 'clipboard-read', 'clipboard-write', 'microphone', 'camera', 'local-fonts'];
 

@@ -117,6 +117,8 @@ declare global {
   /** Set in every document of ours before its first script. */
   var shellWindowId: string;
   var shellWindowKey: string;
+  /** What was pressed before any script of the page ran, and until all had. */
+  var shellEarlyKeys: readonly KeyboardEvent[] | undefined;
 }
 
 // Shared values and messages arrive from the start, not only after a first call.

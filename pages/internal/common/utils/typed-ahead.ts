@@ -31,15 +31,10 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   };
 }
 
-const early: KeyboardEvent[] = [];
-const beginning = new AbortController();
-addEventListener('keydown', (event) => isPlain(event) && early.push(event), { capture: true, signal: beginning.signal });
-
 /** What was typed for this page: on the one before, as new presses, and here until now. */
 export function takeTyped(): { before: KeyboardEvent[]; early: readonly KeyboardEvent[] } {
-  beginning.abort();
   const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');
   const before = keys.map((each) => new KeyboardEvent('keydown', { key: each, bubbles: true, cancelable: true, composed: true }));
-  return { before, early };
+  return { before, early: globalThis.shellEarlyKeys?.filter(isPlain) ?? [] };
 }

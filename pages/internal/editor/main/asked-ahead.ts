@@ -2,8 +2,6 @@ import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isInApplication, shell, userAtStart } from '#common/shell.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
-// It listens from the first moment on.
-import '#common/utils/typed-ahead.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
 import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
