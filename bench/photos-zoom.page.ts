@@ -4,7 +4,9 @@ import { openEditor, painted } from './support/editor.ts';
 import { photoPage } from './support/photo-page.ts';
 import { fillBare, uploadPhotos } from './support/photos.ts';
 
-const scale = 0.1;
+/** The thumbnails suffice here too: a picture that changes to another size meanwhile would reject its `decode()`. */
+const near = 0.8;
+const far = 0.1;
 const different = amount(30, 2);
 const editor = await openEditor();
 const places = Array.from({ length: 300 }, (_, index) => ({
@@ -13,21 +15,26 @@ const places = Array.from({ length: 300 }, (_, index) => ({
   width: 400,
   height: 300,
 }));
+const middle = { x: 4400, y: 2550 };
 await uploadPhotos(editor, different);
 // The browser forgets pictures that nothing shows, now and then: the side that comes next would fetch them anew.
 const kept = Array.from({ length: different }, (_, index) => Object.assign(new Image(), { src: thumbnailAddress(`p${index}`) }));
 await Promise.all(kept.map((picture) => picture.decode()));
 
-/** Zooming out from a few photos until 300 show, against as many bare `img`, which come at once. The thumbnails are there for both. */
+/**
+ * Zooming out from a few photos in the middle until all 300 show, against as many bare `img`, which come at once. The thumbnails are there for
+ * both. Ours come over four or five frames, so that the window never stands still.
+ */
 export default {
-  // Was 3 while the bare side also fetched what the browser had forgotten.
-  limit: 6,
+  limit: 4,
   async ours() {
-    editor.zoomTo(1);
+    editor.zoomTo(near);
     await editor.show(photoPage(places, different));
+    // From a corner, a fifth of them would end up beside the view: what nobody sees is drawn later, some pixels with each frame.
+    editor.centerOn(middle);
     await painted();
     return elapsed(async () => {
-      editor.zoomTo(scale);
+      editor.zoomTo(far);
       while (pictures().length < places.length) await painted();
       await shown();
     });
