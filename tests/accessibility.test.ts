@@ -51,7 +51,6 @@ test('axe-core finds nothing on the way from signing in to a drawing', async () 
   await dashboard.getByText('Checkout redesign').waitFor();
   await check('dashboard', dashboard);
   await dashboard.getByRole('button', { name: 'New board' }).click();
-  await dashboard.keyboard.press('Enter');
   const board = await app.page('mindcove-editorview');
   await board.waitForFunction(() => qz_main.editorController?.pageloaded);
   await check('board', board);

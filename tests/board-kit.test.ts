@@ -24,7 +24,6 @@ async function newBoard(settings = {}) {
   const user = await service.signUp('ada@example.com');
   const dashboard = await openDashboard(app, user);
   await dashboard.getByRole('button', { name: 'New board' }).click();
-  await dashboard.keyboard.press('Enter');
   return { app, service, user, dashboard, board: await openedBoard(app) };
 }
 

@@ -16,7 +16,6 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   const app = await startApplication();
   const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
   await dashboard.getByRole('button', { name: 'New board' }).click();
-  await dashboard.keyboard.press('Enter');
   let board = await openedBoard(app);
   await tool(board, 'Stationery');
   await board.getByRole('button', { name: 'Heading 2' }).click();
@@ -108,9 +107,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
 test('copies go from a wireframe to a board and back', async () => {
   const app = await startApplication();
   const { editor, user } = await openProject(app, rectangles(1));
-  const dashboard = await app.signIn(user);
-  await dashboard.getByRole('button', { name: 'New board' }).click();
-  await dashboard.keyboard.press('Enter');
+  await (await app.signIn(user)).getByRole('button', { name: 'New board' }).click();
   const board = await openedBoard(app);
   const carry = async (from: Page, to: Page, expected: string[]) => {
     await from.bringToFront();
@@ -136,7 +133,6 @@ test('a section is added, named and themed, carries its note, and comes back in 
   const app = await startApplication();
   const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
   await dashboard.getByRole('button', { name: 'New board' }).click();
-  await dashboard.keyboard.press('Enter');
   const board = await openedBoard(app);
   await tool(board, 'Frames');
   await board.getByRole('dialog').getByText('Section', { exact: true }).click();

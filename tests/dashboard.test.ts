@@ -64,18 +64,6 @@ test('a new project has the name, the size and the place that the user chose', a
   expect(created?.category).toBe('featured');
 });
 
-test('who types right after New board names it', async () => {
-  const { app, page } = await startDashboard(['One']);
-  await side(page).getByRole('button', { name: 'Research' }).click();
-  await page.getByRole('heading', { name: 'Research' }).waitFor();
-  await page.getByRole('button', { name: 'New board' }).click();
-  await page.keyboard.type('Ideas for Q3');
-  await page.keyboard.press('Enter');
-  const board = await app.page('mindcove-editorview');
-  await board.getByRole('button', { name: 'Ideas for Q3' }).waitFor();
-  await expectCards(page).toEqual(['Ideas for Q3', 'One']);
-});
-
 test('a document is made as a file, and opens again with its text', async () => {
   const { app, page } = await startDashboard(['One']);
   const path = join(app.profileFolder, 'Notes.ddoc');

@@ -42,7 +42,7 @@ export class ProjectController {
     return this.startOnce(async () => (await this.creator()).createBlankWireframeProject('Untitled wireframe'));
   }
 
-  /** Asks for nothing but the name, and the place where that is not clear. Without the service it is a file. */
+  /** A board is named in its window. Without the service it is a file. */
   startBoard(): Promise<void> {
     if (this.main.OFFLINE) return this.startOnce(() => this.files.createFile('board', '', {}));
     if (this.main.atelionController.openSpace?.id === 'default')

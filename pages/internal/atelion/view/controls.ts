@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 
-/** A board only takes a name; other projects come from the catalogue. */
+/** A board begins at once; other projects come from the catalogue. */
 export function newProjectButton(main: AtelionPage): TemplateResult {
   const { projectController } = main.dashboardController;
   const convert = ({ currentTarget }: Event) => projectController.openConvertMenu(currentTarget as HTMLElement);

@@ -70,9 +70,8 @@ export class DerezCreateController {
     return this.createDirectly(blankWireframe, title);
   }
 
-  /** Whoever presses for a board goes on to type its name: a window that has yet to open would hear no key. */
   createBlankMindcoveProject(title: string): Promise<QZ_Project | undefined> {
-    return this.show(new CreateDialog(this, blankBoard, undefined, title));
+    return this.createDirectly(blankBoard, title);
   }
 
   /** A board named after a persona of the library, who works on it. */
