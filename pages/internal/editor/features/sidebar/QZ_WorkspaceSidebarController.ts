@@ -152,7 +152,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   private followEditor(): void {
     const { projectObj, loadingProblem } = this.editor;
-    if (projectObj) for (const row of this.listing.copiesOf(projectObj.id)) row.title = projectObj.title;
+    if (projectObj) for (const row of this.listing.copiesOf(this.openId)) row.title = projectObj.title;
     // A board can also fail after its record has come, and be lost on its way here.
     const isLost = qz_main.rtc?.refusal && !qz_main.rtc.wasIn;
     if (loadingProblem && (isLost || !this.hasConnected)) {

@@ -74,8 +74,9 @@ export class SidebarState {
     return this.listing.state;
   }
 
-  /** The open project, which the address names before it is loaded. */
+  /** The open project, which the address names before it is loaded. A file that was made from one keeps its id, and is none of the list. */
   get openId(): string {
+    if (qz_main.FILEMODE) return '';
     return this.editor.projectObj?.id ?? new URLSearchParams(location.search).get('project') ?? '';
   }
 

@@ -62,6 +62,18 @@ test('the first window of a computer begins with its lists, in which the board t
   expect([rows, qz_main.PRIVATEONLY]).toEqual([[[id], [id]], true]);
 });
 
+test('beside a file that was made from a board, the row of the board keeps its name and leads there', async () => {
+  const { editor, sidebar, row } = await openSidebar();
+  Object.assign(qz_main, { FILEMODE: true });
+  Object.assign(editor.projectObj ?? {}, { id: 'plan', title: 'Plan of last week' });
+  const opened = vi.fn(async () => true);
+  sidebar.bar.openProject = opened as never;
+  sidebar.overCanvas();
+  sidebar.openItem(new MouseEvent('click', { shiftKey: true, detail: 1 }), 'default', row);
+  await expect.poll(() => opened.mock.calls.length).toBe(1);
+  expect(row.title).toBe('Plan');
+});
+
 test('a board that was just opened comes first among the recent ones once no hand is on the list', async () => {
   const { sidebar } = await openSidebar();
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);

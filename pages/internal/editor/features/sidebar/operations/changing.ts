@@ -31,7 +31,7 @@ export const changingOperations = {
   renameProject(row: SlimProject, title: string): Promise<void> {
     const project = asProject(row);
     const byEditor = () => this.editor.setProjectTitle(title).then(() => this.editor.projectObj?.title === title);
-    const save = row.id === this.editor.projectObj?.id ? byEditor : () => renameItem(project, title);
+    const save = this.editor.projectObj && row.id === this.openId ? byEditor : () => renameItem(project, title);
     return this.showAtOnce((title) => this.changeCopies(row.id, { title }), row.title, title, save);
   },
 
