@@ -59,6 +59,19 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await again.locator('.pages-tree').getByText('New page').click();
   await again.locator('.qzWFCompCls').getByText('Start').waitFor();
   expect(await again.getByRole('region', { name: /Tour|First steps/ }).count()).toBe(0);
+
+  // Whoever measures it keeps the sidebar, and in half of a window no part of the bar lies over another.
+  await again.setViewportSize({ width: 1366, height: 740 });
+  await again.locator('body.qzWSOpen:not(.qzWSAnim)').waitFor();
+  await again.getByRole('button', { name: 'Spec', exact: true }).click();
+  await again.locator('.qzWFCompCls', { hasText: 'Start' }).click();
+  await again.getByRole('button', { name: 'Back to Style Guide' }).waitFor();
+  expect(await again.locator('body.qzWSOpen').count()).toBe(1);
+  await again.getByRole('button', { name: 'Edit', exact: true }).click();
+  await again.setViewportSize({ width: 720, height: 740 });
+  const [before, modes] = [again.locator('.editor-bar > :first-child > :last-child'), again.getByRole('group', { name: 'Mode' })];
+  const overlap = async () => (({ x, width }) => x + width)(await boxOf(before)) - (await boxOf(modes)).x;
+  await expect.poll(overlap).toBeLessThanOrEqual(0);
 });
 
 test('the tour begins on the screen of a phone', async () => {

@@ -45,11 +45,12 @@ export const dockingOperations = {
   /** Steps aside while the canvas is cramped, unless the user has opened it then, and comes back afterwards. */
   fitCanvas(): void {
     if (document.body.matches('.qzWSAnim, :active')) return;
-    const { canvas } = this.editor;
+    const { canvas, splitterPosition } = this.editor;
     if (canvas.holder.offsetWidth === 0) return;
-    // In some windows the properties come and go with each selection. Were they counted, so would the sidebar.
-    const properties = document.querySelector<HTMLElement>('.editor-right-side[aria-label="Properties"]');
-    const width = canvas.holder.offsetWidth + (properties?.offsetWidth ?? 0);
+    // In some windows the properties come and go with each selection. Were they counted, so would the sidebar. The same holds for what
+    // other modes show in their place, unless it is wider.
+    const side = document.querySelector<HTMLElement>('.editor-right-side')?.offsetWidth ?? 0;
+    const width = canvas.holder.offsetWidth + (side > (splitterPosition[''] ?? 0) ? 0 : side);
     const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
     // A little more is needed to come back, or it would come and go for ever.
     const least = Math.max(innerWidth / 2, qz_main.IDEAMODE ? 0 : leastBeside) + (this.isOpen() ? 0 : 16);
