@@ -115,6 +115,13 @@ test('who walks through the boards by keys goes on from the opened one, and what
   await shows(page, 'Themes');
   await page.keyboard.press('n');
   await page.locator('.is-drawing').waitFor();
+
+  // While the board is played, nothing lies over it.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+p');
+  await page.locator('#qzWhatsNew').waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
+  await page.locator('#qzWhatsNew').waitFor();
 });
 
 test('who presses another row while a board is on its way gets there, and a press on the canvas does nothing to the board that is left', async () => {

@@ -43,7 +43,8 @@ export class QZ_WhatsNewCard {
   draw(): unknown {
     const { data, index } = this;
     const entry = data?.entries[index];
-    if (!data || !entry) return nothing;
+    // Whoever plays a page has the whole of it.
+    if (!data || !entry || this.editor.PLAYMODE) return nothing;
     const { title, text, image, link, day } = entry;
     const useKey = (event: KeyboardEvent) => {
       event.stopPropagation();
