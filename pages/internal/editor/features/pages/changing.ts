@@ -81,10 +81,14 @@ export const changingOperations = {
   },
 
   async placePages(places: readonly PagePlace[], moved: readonly QZ_Page[]): Promise<void> {
-    const present = QZ_PagePool.getPages().data;
-    const before = present.map((page) => ({ page, parentPage: page.parentPage }));
-    if (!this.canChangePages || !moved.some((page) => present.includes(page))) return;
+    const before = placesNow();
+    if (!this.canChangePages || !moved.some((page) => before.some((place) => place.page === page))) return;
     QZ_ChangeManager.addUndo({ undoChange: () => void this.placePages(before, moved) });
+    await this.arrangePages(places, moved);
+  },
+
+  async arrangePages(places: readonly PagePlace[], moved: readonly QZ_Page[]): Promise<void> {
+    const present = QZ_PagePool.getPages().data;
     // Co-editors may have added and deleted pages since.
     const known = places.filter(({ page }) => present.includes(page));
     for (const { page, parentPage } of known) page.parentPage = QZ_PagePool.getPage(parentPage) ? parentPage : '';
@@ -93,6 +97,21 @@ export const changingOperations = {
     QZ_PagePool.mapPages();
     for (const page of moved) if (present.includes(page)) qz_main.rtc?.siteMapSync('updatePageParent', page);
     await this.storePages();
+  },
+
+  /** A page that comes right back out of the trash lies where it was `before`, and holds again what lay in it. */
+  async placeAgain(eid: string, before: readonly PagePlace[]): Promise<void> {
+    const page = QZ_PagePool.getPage(eid);
+    const index = before.findIndex((place) => place.page.eid === eid);
+    const { parentPage } = before[index] ?? {};
+    if (!page || parentPage === undefined) return;
+    const others = QZ_PagePool.getPages().data.filter((other) => other !== page);
+    const earlier = new Set(before.slice(0, index).map((place) => place.page));
+    const ownBefore = new Set(before.filter((place) => place.parentPage === eid).map((place) => place.page));
+    const own = others.filter((other) => ownBefore.has(other) && other.parentPage === parentPage);
+    const places = others.map((other) => ({ page: other, parentPage: own.includes(other) ? eid : other.parentPage }));
+    places.splice(others.findLastIndex((other) => earlier.has(other)) + 1, 0, { page, parentPage });
+    await this.arrangePages(places, [page, ...own]);
   },
 
   /** Asks, and deletes a page or a folder. What lies in it moves to where it was. */
@@ -111,12 +130,14 @@ export const changingOperations = {
       display_ActionIndicator('The page could not be deleted. Try again');
       return;
     }
+    const { eid, pageName: name, pagedata } = page;
+    const before = placesNow();
     this.deletePageServer(page);
     const restore = {
       action: 'Restore',
-      run: () => void this.restorePage({ eid: page.eid, name: page.pageName, data: page.pagedata.data }),
+      run: () => void this.restorePage({ eid, name, data: pagedata.data }).then(() => this.placeAgain(eid, before)),
     };
-    if (!page.folder && editor.store?.restorePage) notice(`“${page.pageName}” is in the trash`, restore);
+    if (!page.folder && editor.store?.restorePage) notice(`“${name}” is in the trash`, restore);
     await this.storePages();
   },
 
@@ -158,3 +179,5 @@ export const changingOperations = {
     qz_main.dashboardRtcController?.spacePowerupPageSync('atelion_pagesync', { collaborators, spaceId });
   },
 } satisfies ThisType<PageController>;
+
+const placesNow = (): PagePlace[] => QZ_PagePool.getPages().data.map((page) => ({ page, parentPage: page.parentPage }));

@@ -106,6 +106,22 @@ test('deleting asks; what lies in a folder stays, and another page opens for the
   expect(editor.page?.eid).toBe('b');
 });
 
+test('a page that comes right back from the trash lies where it was, with what lay in it', async () => {
+  const { pages, tree, editor, pageOf } = await openPanel();
+  await pages.placePages(
+    ['a', 'b', 'c', 'f'].map((eid) => ({ page: pageOf(eid), parentPage: eid === 'c' ? 'b' : '' })),
+    [pageOf('b'), pageOf('c')],
+  );
+  expect(tree()).toBe('a b(c) f');
+  Object.assign(editor.store ?? {}, { listDeletedPages: async () => [{ eid: 'b', name: 'b' }], restorePage: async () => {} });
+  const deletion = pages.deletePage(pageOf('b'));
+  await pressInDialog('Delete');
+  await deletion;
+  expect(tree()).toBe('a c f');
+  await page.getByRole('button', { name: 'Restore' }).click();
+  await expect.poll(tree).toBe('a b(c) f');
+});
+
 test('a page that was found by a search stays in sight when that ends', async () => {
   const { pages, row } = await openPanel();
   pages.treeview.rowHeight = 300;
