@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { QZ_Authentication, QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
@@ -62,16 +63,19 @@ test('the first window of a computer begins with its lists, in which the board t
   expect([rows, qz_main.PRIVATEONLY]).toEqual([[[id], [id]], true]);
 });
 
-test('beside a file that was made from a board, the row of the board keeps its name and leads there', async () => {
+test('beside a file that was made from a board, the row of the board keeps its name and leads there, and the file waits for its user', async () => {
   const { editor, sidebar, row } = await openSidebar();
   Object.assign(qz_main, { FILEMODE: true });
   Object.assign(editor.projectObj ?? {}, { id: 'plan', title: 'Plan of last week' });
   const opened = vi.fn(async () => true);
   sidebar.bar.openProject = opened as never;
+  const save = vi.spyOn(editor, 'saveProject');
+  QZ_ChangeManager.CHANGED(true);
   sidebar.overCanvas();
-  sidebar.openItem(new MouseEvent('click', { shiftKey: true, detail: 1 }), 'default', row);
+  Object.assign(row, { permissionType: 'Owner' });
+  sidebar.openItem(new MouseEvent('click', { detail: 1 }), 'default', row);
   await expect.poll(() => opened.mock.calls.length).toBe(1);
-  expect(row.title).toBe('Plan');
+  expect([row.title, save.mock.calls]).toEqual(['Plan', []]);
 });
 
 test('a board that was just opened comes first among the recent ones once no hand is on the list', async () => {

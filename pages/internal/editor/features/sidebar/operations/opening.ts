@@ -28,9 +28,9 @@ export const openingOperations = {
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
     this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
-    // All that can be done before is done by then.
+    // All that can be done before is done by then. What goes into a file is a matter of its user.
     this.bar.expectProject(project);
-    if (this.editor.isUnsaved) void this.editor.saveProject();
+    if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
 
   startRename(gid: string, project: SlimProject): void {
