@@ -39,7 +39,8 @@ export const listingOperations = {
       display_ActionIndicator('This page is hidden from view');
       return;
     }
-    void editor.saveProject();
+    // Whoever only looks at another page is not asked for the name of a file.
+    if (!qz_main.fileController?.isUnsavedProject) void editor.saveProject();
     this.selectedPage = page;
     // There the list would hide it.
     if (editor.isOnPhone) editor.foldFloatingSide();

@@ -122,6 +122,21 @@ test('a page that comes right back from the trash lies where it was, with what l
   await expect.poll(tree).toBe('a b(c) f');
 });
 
+test.each([
+  { isUnsavedProject: true, saves: 0 },
+  { isUnsavedProject: false, saves: 1 },
+])(
+  'a click on another page saves $saves times in a file for which isUnsavedProject is $isUnsavedProject',
+  async ({ isUnsavedProject, saves }) => {
+    const { row, editor } = await openPanel();
+    Object.assign(qz_main, { fileController: { isUnsavedProject } });
+    const save = vi.spyOn(editor, 'saveProject').mockResolvedValue(true);
+    await userEvent.click(row('c'));
+    await expect.poll(() => editor.page?.eid).toBe('c');
+    expect(save).toHaveBeenCalledTimes(saves);
+  },
+);
+
 test('a page that was found by a search stays in sight when that ends', async () => {
   const { pages, row } = await openPanel();
   pages.treeview.rowHeight = 300;
