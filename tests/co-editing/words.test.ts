@@ -182,6 +182,23 @@ test('what somebody deletes while another writes in it comes back with all words
   await expectAllWords(windows, writers);
 });
 
+test('an undo of placing a note leaves it when somebody else has written in it', async () => {
+  const { windows, writers } = await start('mindcove', false);
+  const [ada, grace] = writers;
+  await ada.page.keyboard.press('Escape');
+  await ada.page.keyboard.press('Control+d');
+  const copy = await ada.page.evaluate(
+    () => hands.main.editorController.selectedItems.map((item) => String(Reflect.get(item, 'cid')))[0] ?? '',
+  );
+  await grace.page.waitForFunction((cid) => hands.main.editorController.getComponentByCId(cid), copy);
+  await grace.begin(copy);
+  await grace.write(2);
+  await ada.page.getByText('grace1x').waitFor();
+  await ada.page.keyboard.press('Control+z');
+  await ada.page.getByText('Others have written in this meanwhile').waitFor();
+  await expectAllWords(windows, writers);
+});
+
 const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 test.for(['wireframe', 'mindcove'])(

@@ -5,7 +5,8 @@ import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { onPage, openPage, services } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
-import { followEdit, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
+import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
+import { hasLeftInUse } from './undo/in-use.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
@@ -72,7 +73,7 @@ export const QZ_ChangeManager = {
       shareStep(inverse);
       if (inverse.length > 0) QZ_ChangeManager.addUndo(asOne(inverse, false));
     };
-    onPage(page, () => replaying('metaundo', () => gather(undo, finish, [keepGroupEnds])));
+    onPage(page, () => replaying('metaundo', () => gather(undo, finish, [followReplay, keepGroupEnds])));
   },
 
   /** Forgets the newest entry, so that its change cannot be undone. */
@@ -135,6 +136,7 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   // An entry whose components a co-editor has deleted meanwhile changes nothing, so the one before it is taken too.
   for (let entry = page[from].pop(); entry; entry = page[from].pop()) {
     if (replay(entry, from, page[to])) return entry;
+    if (hasLeftInUse()) break;
     if (!isOvertaken(entry)) continue;
     display_ActionIndicator('Somebody has changed this since, so it stays as it is.');
     break;
@@ -152,13 +154,16 @@ const isOvertaken = (entry: QZ_UndoDAO): boolean =>
 /** False when the replay changes nothing. */
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {
   let hasChanged = false;
+  hasLeftInUse();
   const finish = (inverse: QZ_UndoDAO[]) => {
     shareStep(inverse);
     const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
     hasChanged = inverse.length > 0;
     if (hasChanged) push(opposite, asOne(inverse, reselect));
   };
-  replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () => gather(() => entry.undoChange(), finish, [keepGroupEnds]));
+  replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () =>
+    gather(() => entry.undoChange(), finish, [followReplay, keepGroupEnds]),
+  );
   return hasChanged;
 }
 

@@ -170,6 +170,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */
   followEdit?(changed: ReadonlySet<string>): void;
+  /** The same for an undo or redo, which has given it the size that it had then. */
+  followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;
   /** The service has refused an act of this window, since others came first. With `isFollowed` more of them are on the way. */
@@ -261,6 +263,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   onPage: QZ_Page | null = null;
   viewed: Viewed | null = null;
   private canvasElement: HTMLElement | null = null;
+  /** How often co-editors have written in it. */
+  writtenByOthers = 0;
   /** Whether it is being dragged. */
   isHeld = false;
   /** Where its element lies in the layout of the page while it shows elsewhere. */

@@ -108,6 +108,7 @@ export class SharedPage {
     const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
     const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
+    component.writtenByOthers++;
     return true;
   }
 

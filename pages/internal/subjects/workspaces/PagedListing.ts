@@ -83,6 +83,16 @@ export abstract class PagedListing<Item extends { id: string }> {
     if (!this.problem && scrollTop + clientHeight > scrollHeight - 200) void this.listNext();
   };
 
+  /** For the keys of the search field: Enter takes the best match. */
+  takeFirst(use: (item: Item) => unknown): (event: KeyboardEvent) => void {
+    return (event) => {
+      const [first] = this.items;
+      if (event.key !== 'Enter' || event.isComposing || !first || this.isLoading) return;
+      event.preventDefault();
+      use(first);
+    };
+  }
+
   /** What stands under the items; `none` says that there are none. */
   drawFoot(none: string): TemplateResult | typeof nothing {
     const foot = (content: unknown) => html`<div class="qz-line" style="justify-content: center; padding: var(--qz-6)">${content}</div>`;

@@ -84,6 +84,19 @@ test('what lies beneath a list makes room for its rows, and one undo takes back 
   expect(beneath.y).toBe(top);
 });
 
+test('an undo leaves an idea that others want with its room, and takes back nothing before it', async () => {
+  const ideas = await make<QZ_UpvoteIdeas_ID>('UpvoteIdeas', { x: 0 });
+  const [beneath] = (await select('Rectangle2', { x: 0, y: ideas.y + ideas.height + 10 })) as [QZ_Component];
+  for (const text of ['Tea', 'Cake', 'Music']) ideas.addIdea(text);
+  await arrives(ideas, 'votesJson', voteOf('you', ideas.ideas[2]?.id ?? ''));
+  const top = beneath.y;
+  execUndo();
+  await nextFrame();
+  expect([ideas.ideas.length, beneath.y]).toEqual([3, top]);
+  execUndo();
+  expect(ideas.ideas.map(({ text }) => text)).toEqual(['Tea', 'Music']);
+});
+
 test('Enter after the title of a list goes on to its first row', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList');
   editor.editText();

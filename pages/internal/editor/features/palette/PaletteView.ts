@@ -134,7 +134,11 @@ export class PaletteView {
     const isSearch = event.target instanceof HTMLInputElement;
     const steps: Record<string, number> = isSearch ? { ArrowDown: 1 } : { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 2, ArrowUp: -2 };
     const step = steps[event.key];
-    if (isSearch && event.key === 'Enter') this.list.addComponentHandler();
+    if (isSearch && event.key === 'Enter' && !event.isComposing) {
+      // What it adds may take the focus at once, and would get a line of this key.
+      event.preventDefault();
+      this.list.addComponentHandler();
+    }
     if (isSearch && keyName(event) === 'Ctrl+k') {
       event.preventDefault();
       event.target.select();

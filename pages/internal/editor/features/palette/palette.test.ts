@@ -138,6 +138,18 @@ test.each([
   await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual([added]);
 });
 
+test('what is typed after Enter in the search begins in the first line of the note', async () => {
+  // From the second one on its code is there, and it takes the focus before the browser has done with the key.
+  for (const words of ['Tea', 'Cake']) {
+    await userEvent.fill(list.element.querySelector('input') as Element, 'note');
+    await nextFrame();
+    await userEvent.keyboard('{Enter}');
+    await expect.poll(() => document.activeElement?.hasAttribute('data-words')).toBe(true);
+    await userEvent.keyboard(`${words}{Escape}`);
+  }
+  await expect.poll(() => components().map((note) => Reflect.get(note, 'text'))).toEqual(['Tea', 'Cake']);
+});
+
 test.each([
   { to: { x: 300, y: 200 }, placed: [{ NAME: 'QZ_Rhombus', x: 250, y: 150 }] },
   { to: { x: -2000, y: 200 }, placed: [] },

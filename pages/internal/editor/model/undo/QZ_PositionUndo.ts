@@ -1,5 +1,6 @@
 import type { QZ_Component } from '../QZ_Component.ts';
 import { openPage } from '../services.ts';
+import { leaveInUse } from './in-use.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Puts a component back to its place among the layers. One that had none goes off the page again. */
@@ -13,7 +14,7 @@ export class QZ_PositionUndo implements QZ_UndoDAO {
     /** Whether the change left it on the page. When a co-editor has changed that, there is nothing to put back. */
     private readonly isThere: boolean,
   ) {
-    this.isInUse = index === -1 ? obj.watchUse?.() : undefined;
+    this.isInUse = index === -1 ? (obj.watchUse?.() ?? watchWriting(obj)) : undefined;
   }
 
   undoChange(): void {
@@ -21,4 +22,13 @@ export class QZ_PositionUndo implements QZ_UndoDAO {
     const component = page?.getComponentByID(this.obj.eid) ?? this.obj;
     if (page && (component.onPage === page) === this.isThere && !this.isInUse?.()) page.place(component, this.index);
   }
+}
+
+/** What others have written would be gone for them too, and they could not bring it back. */
+function watchWriting({ eid, writtenByOthers }: QZ_Component): () => boolean {
+  return () => {
+    const isWritten = (openPage()?.getComponentByID(eid)?.writtenByOthers ?? 0) > writtenByOthers;
+    if (isWritten) leaveInUse('Others have written in this meanwhile, so it stays');
+    return isWritten;
+  };
 }

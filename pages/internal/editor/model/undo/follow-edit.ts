@@ -19,6 +19,13 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
   for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
 }
 
+/** What was undone may leave a component with more than it held then, as others have added to it since. */
+export function followReplay(entries: readonly QZ_UndoDAO[]): void {
+  const isOfPlace = (entry: QZ_UndoDAO) => entry instanceof QZ_PropUndo && entry.name === 'ecoordinates';
+  const changed = new Set(entries.flatMap((entry) => (entry.obj && !isGroup(entry.obj) && !isOfPlace(entry) ? entry.obj : [])));
+  for (const component of changed) if (component.onPage) component.followReplay?.();
+}
+
 /** Connectors to a group keep where it lay before something left it: should nothing stay in it, they end there. */
 export function keepGroupEnds(entries: readonly QZ_UndoDAO[]): void {
   const page = openPage();

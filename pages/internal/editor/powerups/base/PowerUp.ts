@@ -222,14 +222,22 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
-    if (!this.measure || areOfPlace(changed)) return;
+    // Whoever draws it larger sees what it covers.
+    const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));
+    if (!areOfPlace(changed)) this.fitContent(!isResized);
+  }
+
+  override followReplay(): void {
+    this.fitContent(true);
+  }
+
+  private fitContent(makesRoom: boolean): void {
+    if (!this.measure) return;
     const before = { ...uprightBox(this), ...(this.grownFrom ?? this.esize) };
     this.grownFrom = undefined;
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
-    // Whoever draws it larger sees what it covers.
-    const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));
-    if (!isResized && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
+    if (makesRoom && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
   }
 
   /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */

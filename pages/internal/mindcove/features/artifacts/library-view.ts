@@ -35,13 +35,10 @@ const team: Row = { label: 'Your team', icon: 'users', text: 'Artifacts your tea
 export function libraryMenu(library: QZ_ArtifactLibrary, done: () => void, drag: Drag): unknown {
   const search = { value: library.typed, write: (text: string) => library.search(text) };
   const { pickerComp: tile } = library;
-  const addFirst = (event: KeyboardEvent) => {
-    const [first] = library.items;
-    if (event.key !== 'Enter' || event.isComposing || !first || library.isLoading) return;
-    event.preventDefault();
+  const addFirst = library.takeFirst(({ id }) => {
     done();
-    void library.install(first.id);
-  };
+    void library.install(id);
+  });
   return html`<div class="board-search" @keydown=${addFirst}>${searchField('Search artifacts', search)}</div>
     <nav class="qz-scroll" aria-label="Categories">${libraryRows(library)}</nav>
     <div class="qz-scroll board-found" @scroll=${library.followScroll}>

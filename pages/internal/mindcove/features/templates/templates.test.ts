@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { page as screen } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_FramePaletteTemplates } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
@@ -48,6 +48,23 @@ test('the page of a category that one has left says nothing of where the next on
   await left;
   void listing.listNext();
   expect(list.mock.lastCall?.[1].cursor).toBe(30);
+});
+
+test('Enter in the search adds the first template that was found', async () => {
+  const { editor } = await openTestBoard();
+  signIn();
+  const rows = ['Retrospective', 'Review'].map((name) => ({ id: name, name, type: 'retro', modeType: 'ideamode' }));
+  fakeService({ getTemplatesByOrder: () => rows, isStoreStaff: () => false });
+  const store = await editor.use('designStoreController');
+  if (!store) throw new Error('There are no templates');
+  onTestFinished(() => store.close());
+  const use = vi.spyOn(store, 'useItem').mockResolvedValue();
+  void store.open();
+  await screen.getByLabelText('Search templates').fill('re');
+  await expect.element(screen.getByText('Results for “re”')).toBeVisible();
+  await expect.poll(() => store.listing.items.length).toBeGreaterThan(0);
+  await userEvent.keyboard('{Enter}');
+  expect(use.mock.lastCall?.[0]).toMatchObject({ name: 'Retrospective' });
 });
 
 test('a listing that has failed says so, and a file of this machine has no team', async () => {

@@ -38,7 +38,7 @@ export function storeBody(store: DesignStoreController): unknown {
     ${preview ? stage(store, preview) : nothing}`;
   const chosen = { value: listing.tab, write: (tab: Tab) => store.setTab(tab) };
   return html`<div class="board-templates" id="qzMindcoveTemplatesModal" @keydown=${useKey}>
-    <div class="board-template-search">${searchField('Search templates', { value: listing.typed, write: search })}</div>
+    <div class="board-template-search" @keydown=${listing.takeFirst((item) => store.useItem(item))}>${searchField('Search templates', { value: listing.typed, write: search })}</div>
     ${QZ_UserSession.isSignedIn() ? tabs('Templates', chosen, tabNames, content) : html`<div role="tabpanel">${content}</div>`}
   </div>`;
 }

@@ -1,6 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Act, Votes } from '#contract/rooms/acts.ts';
 import { choiceOf, idOf, ownersOwn, readTally, recount, type Tally, type TallyRules, tallyAfter, votesOf } from '#contract/rooms/tally.ts';
+import { leaveInUse } from '#editor/model/undo/in-use.ts';
 import { keepActs } from '../../base/taking-part.ts';
 import { Owned } from './Owned.ts';
 import { getCurrentUserId } from './people.ts';
@@ -72,7 +73,7 @@ export abstract class Voting extends Owned {
   protected isHeldByOthers(key: string, known: Votes): boolean {
     const exempt = [getCurrentUserId(), ...known.flatMap(([each, voter]) => (each === key ? idOf(voter) : []))];
     const isHeld = this.tally.get(key)?.some((voter) => !exempt.includes(idOf(voter))) === true;
-    if (isHeld) display_ActionIndicator('Others have voted for this meanwhile, so it stays');
+    if (isHeld) leaveInUse('Others have voted for this meanwhile, so it stays');
     return isHeld;
   }
 

@@ -118,6 +118,10 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     else this.growWithContent();
   }
 
+  override followReplay(): void {
+    this.growWithContent();
+  }
+
   override enter(layer: HTMLElement): void {
     // People and rights may have changed while it was away.
     this.render();
