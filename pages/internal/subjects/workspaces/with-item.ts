@@ -24,6 +24,9 @@ export async function withItem(id: string, open: (item: QZ_Project) => unknown, 
   await (item ? open(item) : gone());
 }
 
+/** Why a link leads to no board. */
+export const tellNoBoard = (): void => notice('This board is no longer there, or not shared with you.');
+
 /** Why a link leads to no space: an older list says nothing of what was shared a moment ago. */
 export const tellNoSpace = (isListed: boolean): void =>
   notice(isListed ? 'This space is no longer there, or not shared with you.' : 'The spaces could not be listed. Try again.');

@@ -30,6 +30,7 @@ import {
   wholeBox,
   withProperties,
 } from '../base/kind.ts';
+import { linkedBoard, openAddress } from '../base/open-address.ts';
 import { QZ_ArtifactClock } from '../base/service-clock.ts';
 import { getCurrentUserId, idInApplications } from '../workshop/base/people.ts';
 
@@ -135,10 +136,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     if (!url || this.ogDetailsObj.url) return;
     this.asked = url;
     this.isAsking = true;
-    const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };
-    const reply = await fetchFromService(linkPreviewPath, { ...request, signal: AbortSignal.timeout(30_000) })
-      .then((response): Promise<LinkPreview> | undefined => (response.ok ? response.json() : undefined))
-      .catch(() => undefined);
+    const reply = await previewOf(url).catch(() => undefined);
     if (this.asked !== url) return;
     this.isAsking = false;
     if (reply && !reply.error) {
@@ -178,10 +176,29 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
   private drawBar(hasTitle: boolean): unknown {
     const { url } = QZ_EmbedUtils.normalizeUrl(this.address);
     const keep = (event: Event) => event.stopPropagation();
-    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label="Open in browser" tabindex="-1"
-      @pointerdown=${keep}>${icon('external-link')}</a>`;
+    const isBoard = linkedBoard(url?.href ?? '') !== undefined;
+    const open = (event: Event) => {
+      if (!isBoard) return;
+      event.preventDefault();
+      event.stopPropagation();
+      openAddress(this.address);
+    };
+    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label=${isBoard ? 'Open board' : 'Open in browser'} tabindex="-1"
+      @pointerdown=${keep} @click=${open}>${icon(isBoard ? 'arrow-right' : 'external-link')}</a>`;
     return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${url?.host}</span>`}${url ? link : nothing}</div>`;
   }
+}
+
+/** The service describes other pages; a board of its own has a title. */
+async function previewOf(url: string): Promise<LinkPreview | undefined> {
+  const board = linkedBoard(url);
+  if (board) {
+    const project = await (await import('#subjects/workspaces/with-item.ts')).findItem(board.id);
+    return project && { icon: '', ogTitle: project.title, metaDesc: '' };
+  }
+  const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };
+  const response = await fetchFromService(linkPreviewPath, { ...request, signal: AbortSignal.timeout(30_000) });
+  return response.ok ? response.json() : undefined;
 }
 
 /** The map service shows a place in a frame only by its name or its coordinates. */

@@ -1,10 +1,13 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import type { QZ_Embed } from '../../components/web/QZ_Embed.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { fakeService } from '../../testing/fake-service.ts';
 import type { BlockController } from './BlockController.ts';
 import { web } from './feature.ts';
 
@@ -112,4 +115,17 @@ test('an address is asked about once, again after a failure, and an unknown host
   await nextFrame();
   expect(fetch.mock.calls.map(([, request]) => request?.body)).toEqual(Array(2).fill('{"url":"https://example.com/a"}'));
   expect([embed.element.querySelector('b')?.textContent, embed.element.querySelector('iframe')]).toEqual(['<b>Tea</b>', null]);
+});
+
+test('the card of another board has its title, and opens it in the application', async () => {
+  const openLink = vi.fn();
+  const load = async () => Object.assign(qz_main, { derezBarController: { openLink } });
+  onTestFinished(() => void Object.assign(qz_main, { derezBarController: undefined }));
+  vi.spyOn(QZ_UserSession, 'isSignedIn').mockReturnValue(true);
+  const { add } = await canvasAtHand(web, { controller: { name: 'derezBarController', load } } as never);
+  fakeService({ getProjectInfoData: (_company: string, id: string) => ({ id, title: 'Workshop' }) });
+  const embed = await add<QZ_Embed>('QZ_Embed', { embedURL: `${QZ_Global.getAppDomain()}/mindcove-editor.jsp?projectid=b2` });
+  await expect.poll(() => embed.element.querySelector('b')?.textContent).toBe('Workshop');
+  embed.element.querySelector<HTMLElement>('[aria-label="Open board"]')?.click();
+  await expect.poll(() => openLink.mock.calls).toMatchObject([[{ kind: 'board', id: 'b2' }]]);
 });

@@ -7,6 +7,7 @@ import { shell } from '#common/shell.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import type { MemberLink } from '#contract/member-links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { lastPageOf } from '#editor/canvas/project/last-page.ts';
 import { broughtKinds } from '#editor/components/base/kinds.ts';
@@ -21,6 +22,7 @@ import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
+import { tellNoBoard, withItem } from '#subjects/workspaces/with-item.ts';
 import { cameFrom, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
 
@@ -65,6 +67,14 @@ export class DerezBarController {
       return (await import('./open-outside.ts')).openOutside(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
     else await this.openBoard(entry, hash);
+  }
+
+  /** The board that a link on this one leads to. */
+  async openLink(link: MemberLink): Promise<void> {
+    const { sidebarController: sidebar } = qz_main;
+    if (sidebar) return sidebar.openLink(link);
+    const page = link.pageId && `#/page/${encodeURIComponent(link.pageId)}`;
+    await withItem(link.id, (project) => this.openProject(project, false, page), tellNoBoard);
   }
 
   /** The user has chosen a project, and may still turn back. */

@@ -6,7 +6,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
-import { tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
+import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { type SlimProject, slimProject } from '../records.ts';
@@ -132,11 +132,7 @@ export const openingOperations = {
     if (kind === 'space') return this.openSpaceAlert(id);
     const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
     if (id === this.openId) return page ? shell.sendToWindow(shellWindowId, 'show-page', { pageId }) : undefined;
-    await withItem(
-      id,
-      (project) => this.leaveWith(() => this.bar.openProject(project, false, page)),
-      () => notice('This board is no longer there, or not shared with you.'),
-    );
+    await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, page)), tellNoBoard);
   },
 
   /** Goes to the first board of a space. False when it has none, and is only unfolded. */
