@@ -194,7 +194,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   wasDeleted?(editor: EditorController): void;
   /** Called for a copy: what has ids within the component takes new ones. */
   renewOwnIds?(): void;
-  /** Called when the component comes to a page. The answer tells a later undo whether others have used it since: then it stays. */
+  /**
+   * Called when the component comes to a page. The answer tells a later undo whether others have used it since: then it stays. Without
+   * this, it stays when they have written in it.
+   */
   watchUse?(): () => boolean;
   /** The properties that it does not take from the master of its symbol. */
   ownInInstance?(): readonly string[];

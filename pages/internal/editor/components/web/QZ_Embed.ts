@@ -183,9 +183,9 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
       event.stopPropagation();
       openAddress(this.address);
     };
-    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label=${isBoard ? 'Open board' : 'Open in browser'} tabindex="-1"
+    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label=${isBoard ? 'Open project' : 'Open in browser'} tabindex="-1"
       @pointerdown=${keep} @click=${open}>${icon(isBoard ? 'arrow-right' : 'external-link')}</a>`;
-    return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${isBoard ? 'Board' : url?.host}</span>`}${url ? link : nothing}</div>`;
+    return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${isBoard ? 'Project' : url?.host}</span>`}${url ? link : nothing}</div>`;
   }
 }
 

@@ -126,6 +126,6 @@ test('the card of another board has its title, and opens it in the application',
   fakeService({ getProjectInfoData: (_company: string, id: string) => ({ id, title: 'Workshop' }) });
   const embed = await add<QZ_Embed>('QZ_Embed', { embedURL: `${QZ_Global.getAppDomain()}/mindcove-editor.jsp?projectid=b2` });
   await expect.poll(() => embed.element.querySelector('b')?.textContent).toBe('Workshop');
-  embed.element.querySelector<HTMLElement>('[aria-label="Open board"]')?.click();
+  embed.element.querySelector<HTMLElement>('[aria-label="Open project"]')?.click();
   await expect.poll(() => openLink.mock.calls).toMatchObject([[{ kind: 'board', id: 'b2' }]]);
 });
