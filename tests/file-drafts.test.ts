@@ -50,11 +50,15 @@ test('after a crash the start offers a project that never had a file', async () 
   await app.ask(editor, 'storeProjectPicture', 'images/cat', new Uint8Array([7]));
   await draw(editor);
   await isPutAside(app);
+  // Nor is anything lost that was drawn just before the question for its name.
+  await draw(editor);
+  await editor.keyboard.press('Control+s');
+  await app.page('save-dialog');
 
   await app.crash();
   await (await app.page('signin')).getByRole('button', { name: 'Open', exact: true }).click();
   const again = await app.page('editor');
-  await showsDrawn(again);
+  await showsDrawn(again, 2);
   expect(await again.evaluate(async () => (await fetch(`${qz_main.fileProjDir}/images/cat`)).status)).toBe(200);
   const path = join(app.profileFolder, 'saved.wire');
   await app.answer('showSaveDialog', path);

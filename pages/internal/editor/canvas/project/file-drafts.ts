@@ -1,4 +1,5 @@
 import { shell } from '#common/shell.ts';
+import type { FileController } from '#subjects/files/FileController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -11,9 +12,9 @@ export const fileDraftOperations = {
       if (!files || !this.store || !this.projectObj || !QZ_ChangeManager.getCHANGED()) return;
       for (const page of this.changedPages) await this.store.savePage(page, page.formXML());
       await this.store.saveProject({ ...this.projectObj, data: this.getProjectXML() });
-      await shell.keepProjectDraft(files.draft, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined);
+      await putAside(files);
     };
-    const kept = this.saving.then(keep).catch((error) => console.error('Unsaved work could not be put aside', error));
+    const kept = this.saving.then(keep).catch(tellConsole);
     const { saving } = this;
     this.saving = kept.then(() => saving);
     return kept;
@@ -24,3 +25,9 @@ export const fileDraftOperations = {
     await shell.dropProjectDraft();
   },
 } satisfies ThisType<EditorController>;
+
+/** What the folder of the project holds. */
+export const putAside = ({ draft }: FileController): Promise<void> =>
+  shell.keepProjectDraft(draft, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined).catch(tellConsole);
+
+const tellConsole = (error: unknown): void => console.error('Unsaved work could not be put aside', error);

@@ -6,6 +6,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import type { EditorController } from '../EditorController.ts';
+import { putAside } from './file-drafts.ts';
 
 /** The pages and the project XML go to where the project is kept. */
 export const savingOperations = {
@@ -175,5 +176,8 @@ function tellFailure(reason: string): void {
 
 /** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */
 async function saveFile(): Promise<boolean> {
-  return (await qz_main.fileController?.saveProject().catch(() => false)) ?? true;
+  const files = qz_main.fileController;
+  // Nothing else can be put aside while the user looks for a place and a name.
+  if (files?.isUnsavedProject) await putAside(files);
+  return (await files?.saveProject().catch(() => false)) ?? true;
 }
