@@ -143,9 +143,9 @@ export const changingOperations = {
 
   async moveToTrash(page: QZ_Page): Promise<void> {
     const { editor } = this;
-    const isSaved = await editor.saveProject();
-    // A project without a file lies in its folder, and its trash too.
-    if (!isSaved && page.changed && !qz_main.FILEMODE) throw new Error('The page could not be saved.');
+    // A project without a file lies in its folder, and its trash too: nobody is asked for a name.
+    if (qz_main.fileController?.isUnsavedProject) await editor.keepFileDraft();
+    else if (!(await editor.saveProject()) && page.changed && !qz_main.FILEMODE) throw new Error('The page could not be saved.');
     if (!page.folder) await editor.store?.deletePage?.(page.eid, page.pageName);
   },
 

@@ -124,15 +124,19 @@ test('a page that comes right back from the trash lies where it was, with what l
 
 test.each([
   { isUnsavedProject: true, saves: 0 },
-  { isUnsavedProject: false, saves: 1 },
+  { isUnsavedProject: false, saves: 2 },
 ])(
-  'a click on another page saves $saves times in a file for which isUnsavedProject is $isUnsavedProject',
+  'opening a page and deleting another saves $saves times in a file for which isUnsavedProject is $isUnsavedProject',
   async ({ isUnsavedProject, saves }) => {
-    const { row, editor } = await openPanel();
+    const { row, editor, pages, pageOf, tree } = await openPanel();
     Object.assign(qz_main, { fileController: { isUnsavedProject } });
     const save = vi.spyOn(editor, 'saveProject').mockResolvedValue(true);
     await userEvent.click(row('c'));
     await expect.poll(() => editor.page?.eid).toBe('c');
+    const deletion = pages.deletePage(pageOf('a'));
+    await pressInDialog('Delete');
+    await deletion;
+    expect(tree()).toBe('f(b) c');
     expect(save).toHaveBeenCalledTimes(saves);
   },
 );
