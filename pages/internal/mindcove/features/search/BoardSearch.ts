@@ -16,8 +16,8 @@ interface Found {
   readonly words: string;
 }
 
-/** How many are listed, and how much of each. */
-const [mostRows, mostLetters] = [50, 60];
+/** How many are listed, and how much of each: in all, and before what was sought. */
+const [mostRows, mostLetters, lettersBefore] = [50, 60, 16];
 
 /** The least scale at which somebody reads what was found. */
 const readable = 0.5;
@@ -116,7 +116,10 @@ function findIn(component: QZ_Component, sought: string): Found[] {
   const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);
   const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).find((phrase) => phrase.toLowerCase().includes(sought));
   if (said === undefined) return [];
-  const start = Math.max(0, said.toLowerCase().indexOf(sought) - 16);
+  const place = said.toLowerCase().indexOf(sought);
+  // Begins with a whole word, unless that is as long as an address.
+  const word = said.lastIndexOf(' ', Math.max(0, place - lettersBefore)) + 1;
+  const start = place - word > 2 * lettersBefore ? place - lettersBefore : word;
   return [{ component, words: `${start > 0 ? '…' : ''}${said.slice(start, start + mostLetters)}` }];
 }
 

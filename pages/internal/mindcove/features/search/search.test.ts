@@ -5,7 +5,7 @@ import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
-const comment = `<component type="QZ_CommentComp" eid="c" cid="c" x="12000" y="0"><settings><property name="commentJson" type="String">${htmlEncode(JSON.stringify({ cid: 'c', comments: [{ id: '1', message: 'Is it a beta?' }] }))}</property></settings></component>`;
+const comment = `<component type="QZ_CommentComp" eid="c" cid="c" x="12000" y="0"><settings><property name="commentJson" type="String">${htmlEncode(JSON.stringify({ cid: 'c', comments: [{ id: '1', message: 'Whether this is a beta?' }] }))}</property></settings></component>`;
 
 test('Ctrl+F finds words on the board, and Enter goes from one place to the next', async () => {
   await screen.viewport(1200, 800);
@@ -19,7 +19,7 @@ test('Ctrl+F finds words on the board, and Enter goes from one place to the next
     .toBe('Search this board');
   await userEvent.keyboard('beta');
   await expect.poll(() => document.querySelector('.board-find')?.textContent, { timeout: 5000 }).toContain('3 found');
-  expect(document.querySelector('.board-find')?.textContent).toContain('Is it a beta?');
+  expect(document.querySelector('.board-find')?.textContent).toContain('Whether this is a beta?');
   await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['The beta two']);
   const found = editor.getComponentByCId('The beta two');
