@@ -170,7 +170,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */
   followEdit?(changed: ReadonlySet<string>): void;
-  /** The same for an undo or redo, which has given it the size that it had then. */
+  /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;

@@ -89,6 +89,7 @@ test('an undo leaves an idea that others want with its room, and takes back noth
   const [beneath] = (await select('Rectangle2', { x: 0, y: ideas.y + ideas.height + 10 })) as [QZ_Component];
   for (const text of ['Tea', 'Cake', 'Music']) ideas.addIdea(text);
   await arrives(ideas, 'votesJson', voteOf('you', ideas.ideas[2]?.id ?? ''));
+  ideas.writtenByOthers++;
   const top = beneath.y;
   execUndo();
   await nextFrame();

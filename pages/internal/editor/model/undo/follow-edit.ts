@@ -23,7 +23,7 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
 export function followReplay(entries: readonly QZ_UndoDAO[]): void {
   const isOfPlace = (entry: QZ_UndoDAO) => entry instanceof QZ_PropUndo && entry.name === 'ecoordinates';
   const changed = new Set(entries.flatMap((entry) => (entry.obj && !isGroup(entry.obj) && !isOfPlace(entry) ? entry.obj : [])));
-  for (const component of changed) if (component.onPage) component.followReplay?.();
+  for (const component of changed) if (component.onPage && component.writtenByOthers > 0) component.followReplay?.();
 }
 
 /** Connectors to a group keep where it lay before something left it: should nothing stay in it, they end there. */
