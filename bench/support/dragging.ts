@@ -72,16 +72,19 @@ export async function dragOnStage(elements: readonly SVGElement[], inset = { x: 
   return time;
 }
 
-/** The times from one picture to the next while something moves; nine of ten good frames do not make up for a slow one. */
+/**
+ * The times from one picture to the next while something moves; nine of ten good frames do not make up for a slow one. Two neighbours count
+ * together: much work after little ends late, but no picture is missed for it.
+ */
 export async function slowFrame(move: (step: number) => void): Promise<number> {
   const times: number[] = [];
   await settled();
-  let last = await nextFrame();
+  let [former, last] = [await nextFrame(), await nextFrame()];
   for (let step = 0; step < steps; step++) {
     move(step);
     const now = await nextFrame();
-    times.push(now - last);
-    last = now;
+    times.push((now - former) / 2);
+    [former, last] = [last, now];
   }
   return times.sort((one, other) => one - other)[Math.floor(steps * 0.95)] as number;
 }

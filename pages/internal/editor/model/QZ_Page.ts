@@ -1,6 +1,7 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
-import type { Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
+import { uprightBox } from './box-around.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -167,14 +168,20 @@ export class QZ_Page {
     return true;
   }
 
-  /** Draws what reaches into this part of the page, and leaves out the rest. */
-  setSight(sight: Readonly<Box>): void {
+  /**
+   * Draws what reaches into this part of the page, and leaves out the rest. What is `shown` comes first, and no more than so many others;
+   * false while some are left.
+   */
+  setSight(sight: Readonly<Box>, shown = sight, others = Number.POSITIVE_INFINITY): boolean {
     this.sight = sight;
-    if (!this.layer) return;
+    if (!this.layer) return true;
+    let room = others;
     for (const component of this.childComponents) {
-      if (component.isNear !== component.isDrawn) component.renderIfNear();
-      else if (component.isDrawn) component.followSight?.();
+      if (component.isNear === component.isDrawn) {
+        if (component.isDrawn) component.followSight?.();
+      } else if (areOverlapping(uprightBox(component), shown) || room-- > 0) component.renderIfNear();
     }
+    return room >= 0;
   }
 
   followScale(): void {

@@ -2,6 +2,8 @@ import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** So many components around what shows are drawn or left out in one frame. */
+const atATime = 16;
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
 /** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
@@ -21,7 +23,11 @@ export const sightOperations = {
     const { holder } = this.canvas;
     const follow = () => this.showNear();
     holder.addEventListener('scroll', follow, { signal: this.lifetime });
-    const size = new ResizeObserver(follow);
+    const size = new ResizeObserver(() => {
+      follow();
+      // What a larger canvas shows comes in the same frame, whose callbacks have been.
+      if (widening) this.widenSight();
+    });
     size.observe(holder);
     this.lifetime.addEventListener('abort', () => size.disconnect());
   },
@@ -33,9 +39,11 @@ export const sightOperations = {
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
     const isFitting = this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most));
     const shown = this.areaAround(0);
-    if (painted && !isWithin(shown, painted)) this.paintAll();
+    if (painted) this.paintShown(isWithin(shown, painted) ? painted : this.areaAround(margin));
     if (isFitting && !widening) before = shown;
-    else if (!widening || !this.loadedPages.every(({ sight }) => sight && isWithin(shown, sight))) this.widenSight();
+    else if (!this.loadedPages.every(({ sight }) => sight)) this.widenSight();
+    // Once for each frame, however often the view moves before that.
+    else widening ||= requestAnimationFrame(() => this.widenSight());
   },
 
   /** What shows is drawn at once, and what lies around it over the next frames; that moves along with the view. */
@@ -46,30 +54,37 @@ export const sightOperations = {
     const [shown, least, most] = [this.areaAround(0), this.areaAround(stride), this.areaAround(margin)];
     const [right, down] = before?.width === shown.width ? [shown.x - before.x, shown.y - before.y] : [0, 0];
     before = shown;
+    let isBehind = false;
     const sights = this.loadedPages.map((page) => {
       const sight = page.sight && leading(page.sight, right, down);
       const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : most;
-      page.setSight(next);
+      isBehind = !page.setSight(next, shown, atATime) || isBehind;
       return next;
     });
-    if (sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight());
+    if (isBehind || sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight());
     renderSoon(this.selectorResize);
   },
 
-  /** For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. */
-  paintShown(): void {
+  /**
+   * For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. Whoever scrolls on at once
+   * gets some of that.
+   */
+  paintShown(wanted?: Box): void {
     const { holder, pages } = this.canvas;
+    const area = wanted ?? this.areaAround(stride);
     // A page that is cut to its size stays so.
     if (this.RENDER || (this.isViewing && this.isPageSized)) return;
-    painted = this.areaAround(stride);
-    const { x, y, width, height } = painted;
-    pages.style.clipPath = `xywh(${x}px ${y}px ${width}px ${height}px)`;
-    holder.classList.add('is-zooming');
+    if (area !== painted) {
+      const { x, y, width, height } = area;
+      pages.style.clipPath = `xywh(${x}px ${y}px ${width}px ${height}px)`;
+      holder.classList.add('is-zooming');
+      painted = area;
+    }
     clearTimeout(resting);
     resting = window.setTimeout(() => this.paintAll(), restTime);
   },
 
-  /** The zoom is at its end, or the view moves on. */
+  /** The view rests. */
   paintAll(): void {
     clearTimeout(resting);
     painted = undefined;
