@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page, Request, Route } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -27,10 +28,17 @@ test('what is typed before any script of a new board has come is its name', asyn
     if (isNext(route.request())) await typed;
     await route.continue();
   });
+  // The code of the field itself comes after the board.
+  await page.route('**/assets/QZ_BoardStarter*.js', async (route) => {
+    await page.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    await route.continue();
+  });
   const asked = page.waitForRequest(isNext);
   await page.getByRole('button', { name: 'New board', exact: true }).click();
   await asked;
   await page.keyboard.type('Ideas for Q3');
+  // Longer than what is pressed waits for a page that asks for nothing.
+  await wait(1200);
   send();
   await expect.poll(() => page.getByLabel('Board name').inputValue()).toBe('Ideas for Q3');
 });

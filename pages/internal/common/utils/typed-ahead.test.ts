@@ -26,6 +26,6 @@ test('what is typed while a page goes is for the next one, but for the answer to
   await userEvent.keyboard('{Enter}');
   expect(question.open).toBe(false);
   dispatchEvent(new Event('pagehide'));
-  const keys = () => takeTyped().before.map(({ key }) => key);
+  const keys = () => takeTyped().map(({ key }) => key);
   expect([keys(), keys()]).toEqual([[...'Plan for Q3', 'Enter'], []]);
 });

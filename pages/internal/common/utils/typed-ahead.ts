@@ -31,10 +31,10 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   };
 }
 
-/** What was typed for this page: on the one before, as new presses, and here until now. */
-export function takeTyped(): { before: KeyboardEvent[]; early: readonly KeyboardEvent[] } {
+/** What was typed for this page: on the one before, as new presses, and then here until now. */
+export function takeTyped(): KeyboardEvent[] {
   const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');
   const before = keys.map((each) => new KeyboardEvent('keydown', { key: each, bubbles: true, cancelable: true, composed: true }));
-  return { before, early: globalThis.shellEarlyKeys?.filter(isPlain) ?? [] };
+  return [...before, ...(globalThis.shellEarlyKeys ?? []).filter(isPlain)];
 }

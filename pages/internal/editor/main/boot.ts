@@ -25,7 +25,7 @@ export async function boot(main: EditorMain): Promise<void> {
   const given = new URLSearchParams(location.search);
   if (isSwitch) beginWithPicture();
   else if (given.get('workspace') === 'true') beginWithMark();
-  keepEarlyPresses(main.editorController);
+  keepEarlyPresses(main.editorController, given.get('startwith') === 'starter');
   startWindow();
   const asked = await askedAhead;
   main.WORKSPACE_WINDOW = given.get('workspace') === 'true';

@@ -3,6 +3,7 @@ import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startKeys } from '#common/utils/keys.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorController } from '../EditorController.ts';
 import { keepEarlyPresses } from './early-presses.ts';
@@ -48,4 +49,25 @@ test.each([
   await userEvent.keyboard('r');
   await press(600);
   await expect.poll(() => pageOf('b').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`)).toEqual(components);
+});
+
+test('what was pressed before a question came does not answer it', async () => {
+  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
+  keepEarlyPresses(editor);
+  editor.start();
+  const load = store.loadPage;
+  let answer = () => {};
+  const answering = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  store.loadPage = (eid) => answering.then(() => load(eid));
+  const coming = editor.viewPage(pageOf('b'));
+  await userEvent.keyboard('{Enter}');
+  const isAgreed = confirm('Allow?');
+  answer();
+  await coming;
+  for (let frame = 0; frame < 4; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+  expect(document.querySelector('dialog:modal')).not.toBeNull();
+  await userEvent.keyboard('{Escape}');
+  expect(await isAgreed).toBe(false);
 });

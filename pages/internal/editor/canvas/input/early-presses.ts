@@ -15,10 +15,11 @@ const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'clic
 
 /**
  * What somebody presses on the canvas while the page is on its way, such as a tool's key and the place for it, takes effect as the page shows.
- * Call it before the window follows any other key. What was typed on the page before comes first, and waits as long as it takes.
+ * Call it before the window follows any other key. What was typed before comes first. With `asksForWords` the page begins with a field for
+ * what is typed, which waits for it as long as it takes.
  */
-export function keepEarlyPresses(editor: EditorController, typed = takeTyped()): void {
-  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = [...typed.before, ...typed.early];
+export function keepEarlyPresses(editor: EditorController, asksForWords = false): void {
+  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped();
   let [isPressed, isWaiting, isGiving] = [false, false, false];
 
   const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
@@ -43,7 +44,7 @@ export function keepEarlyPresses(editor: EditorController, typed = takeTyped()):
   };
   const isOver = (now: number) => {
     const [first, last] = [kept[0], kept.at(-1)];
-    if (!first || !last || first === typed.before[0]) return false;
+    if (!first || !last || (asksForWords && !editor.hasShownPage && first instanceof KeyboardEvent)) return false;
     return now - last.timeStamp > pause || now - first.timeStamp > longest;
   };
   const wait = async () => {
@@ -63,10 +64,14 @@ export function keepEarlyPresses(editor: EditorController, typed = takeTyped()):
     isGiving = true;
     // The editor hears of what is pressed once its page has shown.
     await nextFrame();
-    if (!editor.isHandlingPointer) kept.length = 0;
+    await allOpened();
+    // What was pressed before a question came is no answer to it.
+    if (!editor.isHandlingPointer || document.querySelector(':modal')) kept.length = 0;
     while (kept.length > 0 || isPressed) {
       const next = kept.shift();
       doAllThatIsDue();
+      // A new field takes the focus in a microtask.
+      await Promise.resolve();
       if (next) pressAsUser(() => (next instanceof KeyboardEvent ? pressKey(next) : pointAgain(next)));
       await (next ? allOpened() : nextFrame());
     }

@@ -1,3 +1,4 @@
+import { holdKeysFor } from '#common/utils/keys.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 
@@ -16,7 +17,8 @@ export const starter: Feature = {
     // Loaded again, it is a board like any other.
     for (const name of ['startwith', 'newproject']) address.searchParams.delete(name);
     history.replaceState(history.state, '', address);
-    return controller.run((starter) => starter.show())();
+    // On a busy machine its code comes after the board: what is typed until then is the name all the same.
+    void holdKeysFor(Promise.resolve(controller.run((starter) => starter.show())()));
   },
 };
 
