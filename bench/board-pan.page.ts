@@ -15,7 +15,7 @@ const wheelAt = (step: number) => (Math.floor(step / 10) % 2 === 0 ? 0 : step < 
  * The 95th percentile of the frame time while panning and zooming over 2,000 sticky notes, against as many bare elements. These look
  * like notes on a board: rounded, their text cut off at the edge, on dots. To paint that takes as long as all else, at each step of a zoom.
  */
-export default { limit: 1.3, ours, bare, pairs: 5 } satisfies Benchmark;
+export default { limit: 1.3, ours, bare, pairs: 11 } satisfies Benchmark;
 
 function ours(): Promise<number> {
   const { holder } = editor.canvas;
