@@ -168,6 +168,8 @@ test('the thumbnail of a photo that comes nearer, or into view again, shows unti
     const values = { imageID: `photo${y}`, originalEsize: { width: 3000, height: 2000 }, esize: { width: 600, height: 400 }, y };
     photos.push(await add<QZ_ImageComp>('QZ_ImageComp', values));
   }
+  // What a zoom brings into view is drawn with the next frame.
+  await nextFrame();
   const pictures = photos.map(({ element }) => element.querySelector('img') as HTMLImageElement);
   for (const picture of pictures) picture.dispatchEvent(new Event('load'));
   const sizes = () => pictures.map(({ srcset }) => srcset.split('/').at(-2));
