@@ -10,7 +10,8 @@ export function followPrinting(editor: EditorController): void {
     const { width, height } = editor.pageSize;
     sheet.replaceSync(`@page open-page { size: ${width}px ${height}px; margin: 0 }`);
     document.adoptedStyleSheets.push(sheet);
-    // Also what lies far from the view.
+    // Also what lies far from the view, and right after a zoom.
+    editor.paintAll();
     for (const page of editor.loadedPages) page.setSight({ x: 0, y: 0, width, height });
     doAllThatIsDue();
   };

@@ -4,6 +4,7 @@ import { attachTo } from '../../components/paths/attachment.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { followPrinting } from '../../window/printing.ts';
 
 const box = (eid: string, x: number, y: number) =>
   `<component type="QZ_Rectangle2" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="50" h="50"><settings><property name="text" type="String">${eid}</property></settings></component>`;
@@ -88,6 +89,15 @@ test('a pan right after a zoom shows what it brings into view', async () => {
     Array.from({ length: 300 }, (_, index) => index).findLast((index) => boxOf(index).height > 0 && boxOf(index).bottom < bottom) ?? 0;
   const { x, y } = boxOf(lowest);
   expect(document.elementFromPoint(x + 5, y + 5)?.closest('.qzWFCompCls')?.id).toBe(`r${lowest}`);
+});
+
+test('a page that is printed right after a zoom is whole', async () => {
+  const { editor, page, drawn } = await openColumn();
+  followPrinting(editor);
+  editor.zoomTo(0.5);
+  dispatchEvent(new Event('beforeprint'));
+  expect([drawn().length, getComputedStyle(editor.canvas.pages).clipPath]).toEqual([page.childComponents.size(), 'none']);
+  dispatchEvent(new Event('afterprint'));
 });
 
 test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
