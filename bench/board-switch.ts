@@ -14,6 +14,7 @@ await page.addInitScript(notePaint);
 
 /** From choosing a row to its painted board with the sidebar, against a plain navigation to the same editor page without one. */
 export default {
+  // Was 1.2. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
   limit: 1.25,
   pairs: 11,
   async ours() {
