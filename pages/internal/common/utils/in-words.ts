@@ -1,12 +1,15 @@
 /** In milliseconds. Nobody reads a question and answers it so soon after a letter. */
 const pause = 400;
 
+/** While an input method composes, each key is called `Process`. */
+const letter = /^(\S|Process)$/u;
+
 let lastLetter = Number.NEGATIVE_INFINITY;
 let isWithin = false;
 
 const note = ({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent) => {
   isWithin = /^( |Enter|Backspace)$/.test(key) && timeStamp - lastLetter < pause;
-  const goesOn = (/^\S$/u.test(key) && !(ctrlKey || metaKey || altKey)) || (isWithin && key !== 'Enter');
+  const goesOn = (letter.test(key) && !(ctrlKey || metaKey || altKey)) || (isWithin && key !== 'Enter');
   if (key !== 'Shift') lastLetter = goesOn ? timeStamp : Number.NEGATIVE_INFINITY;
 };
 addEventListener('keydown', note, { capture: true });

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { takeTyped, typeAhead } from './typed-ahead.ts';
 
@@ -6,6 +6,9 @@ test('what is typed while a page goes is for the next one, but for the answer to
   const end = new AbortController();
   onTestFinished(() => end.abort());
   typeAhead(end.signal);
+  // On a busy machine there would be pauses between the presses.
+  const pressed = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => pressed.mockRestore());
   const loader = document.createElement('dialog');
   const question = Object.assign(document.createElement('dialog'), { innerHTML: '<input>' });
   document.body.replaceChildren(loader, question);

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { closeDialogs, type Dialog, isDialogOpen, openDialog } from './dialog.ts';
 import { alert, askText, confirm, mayGiveUp } from './questions.ts';
@@ -29,9 +29,16 @@ test('a second dialog waits until the first has gone, a question does not', asyn
 });
 
 test('a question in the middle of typing waits for an answer that is meant', async () => {
+  // On a busy machine there would be pauses between the presses.
+  const pressed = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => pressed.mockRestore());
   const answer = confirm('Allow?');
   const isOpen = () => document.querySelector('dialog:modal') !== null;
   await userEvent.keyboard('go on {Enter}');
+  expect(isOpen()).toBe(true);
+  // An input method was composing as the question came.
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Process', bubbles: true }));
+  await userEvent.keyboard('{Enter}');
   expect(isOpen()).toBe(true);
   await userEvent.keyboard('{Enter}');
   expect(await answer).toBe(true);
