@@ -85,6 +85,8 @@ export class RoomState {
   arrived = 0;
   /** Edits that came before their turn, by their number. */
   readonly early = new Map<number, NumberedEdit>();
+  /** What has to wait until those are shown. */
+  readonly afterEarly: (() => void)[] = [];
   /** The last edit that the window shows. */
   shown = 0;
   /** Ends when all that has arrived is shown. */

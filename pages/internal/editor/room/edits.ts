@@ -122,7 +122,9 @@ export const editOperations = {
         // The connection ends, and the edit goes out again with the next one.
         if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);
         else if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
-        else void this.inTurn(() => this.takeBack(edit, 'refused' in reply ? reply.refused : ''));
+        // What others have done is often the reason, and may still wait for an edit before it.
+        else if ('refused' in reply) this.afterAll(() => this.takeBack(edit, reply.refused));
+        else void this.inTurn(() => this.takeBack(edit, ''));
       });
     }
   },

@@ -131,6 +131,7 @@ export const fetchingOperations = {
     this.arrived = seq;
     this.shown = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
+    this.endWaiting();
     for (const page of [...this.pages.keys()]) {
       if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);
       else this.dropPage(page);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Edit } from '#contract/rooms/edits.ts';
+import type { MessageReply } from '#contract/rooms/room.ts';
+import type { QZ_SpinningWheel_ID } from '../components/workshop/voting/QZ_SpinningWheel_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { RoomController } from './RoomController.ts';
@@ -31,4 +33,30 @@ test('what is done after the connection has ended waits for the next one, also w
   room.catchUp();
   await room.showing;
   expect(sent.map(({ document, number }) => [document, number])).toEqual([[page.eid, 1]]);
+});
+
+test('an option that is refused because of others goes into theirs, also when those still wait for an edit before them', async () => {
+  const { editor, page, add } = await canvasAtHand();
+  const shape = await add('QZ_Rectangle2', { cid: 'a', eid: 'a' });
+  const wheel = await add<QZ_SpinningWheel_ID>('QZ_SpinningWheel_ID', { cid: 'w', eid: 'w' });
+  const replies: ((reply: MessageReply) => void)[] = [];
+  const emit = (event: string, ...given: unknown[]) => {
+    if (event === 'sendmsg') replies.push(given[1] as (typeof replies)[0]);
+    if (event === 'missededits') (given.at(-1) as (missed: object) => void)({ seq: 0, edits: [] });
+  };
+  const room = Object.assign(new RoomController(editor), { socket: { id: 'first', connected: true, emit } as never, projectloaded: true });
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  room.catchUp();
+  await room.showing;
+  QZ_ChangeManager.edit([shape], () => shape.moveBy(10, 0));
+  wheel.addOption('Mine');
+
+  const text = JSON.stringify({ options: ['Theirs'] });
+  const changeobj = { type: 'propSingle', eid: 'w', cid: 'w', propName: 'wheelDataJson', propValue: text, act: { type: 'list', text } };
+  room.receive({ cmd: 'changesync', changeobj, pageid: page.eid, document: page.eid, writer: 'other', number: 1, seq: 2 } as never);
+  replies[1]?.({ refused: 'The options have changed meanwhile. Try again' });
+  replies[0]?.({ seq: 1 });
+  await expect.poll(() => wheel.options).toEqual(['Theirs', 'Mine']);
 });
