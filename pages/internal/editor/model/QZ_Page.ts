@@ -169,7 +169,7 @@ export class QZ_Page {
   }
 
   /**
-   * Draws what reaches into this part of the page, and leaves out the rest. What is `shown` comes first, and no more than so many others;
+   * Draws what reaches into this part of the page, and leaves out the rest. What is `shown` is drawn first, and no more than so many others;
    * false while some are left.
    */
   setSight(sight: Readonly<Box>, shown = sight, others = Number.POSITIVE_INFINITY): boolean {
@@ -179,7 +179,7 @@ export class QZ_Page {
     for (const component of this.childComponents) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followSight?.();
-      } else if (areOverlapping(uprightBox(component), shown) || room-- > 0) component.renderIfNear();
+      } else if (component.isDrawn || areOverlapping(uprightBox(component), shown) || room-- > 0) component.renderIfNear();
     }
     return room >= 0;
   }

@@ -2,7 +2,7 @@ import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** So many components around what shows are drawn or left out in one frame. */
+/** So many components around what shows are drawn in one frame. */
 const atATime = 40;
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
