@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startKeys } from '#common/utils/keys.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorController } from '../EditorController.ts';
 import { keepEarlyPresses } from './early-presses.ts';
 
@@ -27,12 +27,7 @@ test.each([
   vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
   onTestFinished(() => void vi.restoreAllMocks());
-  const load = store.loadPage;
-  let answer = () => {};
-  const answering = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  store.loadPage = (eid) => answering.then(() => load(eid));
+  const answer = holdPages(store);
 
   const coming = editor.viewPage(pageOf('b'));
   await userEvent.keyboard('t');
@@ -55,12 +50,7 @@ test('what was pressed before a question came does not answer it', async () => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
   keepEarlyPresses(editor);
   editor.start();
-  const load = store.loadPage;
-  let answer = () => {};
-  const answering = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  store.loadPage = (eid) => answering.then(() => load(eid));
+  const answer = holdPages(store);
   const coming = editor.viewPage(pageOf('b'));
   await userEvent.keyboard('{Enter}');
   const isAgreed = confirm('Allow?');

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startKeys } from '#common/utils/keys.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
-import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import { keepEarlyPresses } from '../input/early-presses.ts';
 import { writeAddress } from '../view/address.ts';
 
@@ -86,12 +86,7 @@ test('a key that is pressed while a large page is drawn is for that page', async
 test('who only looks turns one page for each press, also while the pages load', async () => {
   const { editor, store } = await openTestEditor({ ...stored(), d: pageWith('on d') }, undefined, 'Reviewer');
   editor.start();
-  const load = store.loadPage;
-  let answer = () => {};
-  const answering = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  store.loadPage = (eid) => answering.then(() => load(eid));
+  const answer = holdPages(store);
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}{ArrowLeft}');
   answer();
   await expect.poll(shown).toEqual(['on c']);
