@@ -104,7 +104,7 @@ export const changingOperations = {
     const page = QZ_PagePool.getPage(eid);
     const index = before.findIndex((place) => place.page.eid === eid);
     const { parentPage } = before[index] ?? {};
-    if (!page || parentPage === undefined) return;
+    if (!page || parentPage === undefined || !this.canChangePages) return;
     const others = QZ_PagePool.getPages().data.filter((other) => other !== page);
     const earlier = new Set(before.slice(0, index).map((place) => place.page));
     const ownBefore = new Set(before.filter((place) => place.parentPage === eid).map((place) => place.page));
