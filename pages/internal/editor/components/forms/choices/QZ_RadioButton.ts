@@ -1,25 +1,12 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import {
-  border,
-  checkBox,
-  fill,
-  font,
-  frame,
-  html,
-  label,
-  look,
-  PropertiesPanel,
-  QZ_Component,
-  shadow,
-  tones,
-  withProperties,
-} from '../../base/kind.ts';
+import { border, checkBox, fill, font, frame, html, label, look, PropertiesPanel, shadow, tones, withProperties } from '../../base/kind.ts';
 import { paper, sized } from '../field.ts';
+import { Choice } from './Choice.ts';
 import { bare, marks } from './tick.ts';
 
 /** A radio button of older pages: fill, border and shadow are those of its circle. */
 export class QZ_RadioButton extends withProperties(
-  QZ_Component,
+  Choice,
   paper(),
   { selected: true },
   border({ borderColor: tones.faint }),
@@ -27,19 +14,8 @@ export class QZ_RadioButton extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 24),
 ) {
-  override readonly hasThemes = true;
-  override readonly isOneOfSeveral: boolean = true;
-
   override inkColor(): string | undefined {
     return this.fontColor;
-  }
-
-  get isTicked(): boolean {
-    return this.viewed?.isTicked ?? this.selected;
-  }
-
-  override playClick() {
-    return { isTicked: this.isOneOfSeveral || !this.isTicked };
   }
 
   override draw() {

@@ -11,7 +11,6 @@ import {
   PropertiesPanel,
   pixelRow,
   QuickToolbar,
-  QZ_Component,
   row,
   shadow,
   text,
@@ -21,30 +20,21 @@ import {
 } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { sized } from '../field.ts';
+import { Choice } from './Choice.ts';
 import { bare, checkStyles, radioStyles, tick } from './tick.ts';
 
 /** A radio button; its circle has the colour of its label. */
 export class QZ_RadioButton2 extends withProperties(
-  QZ_Component,
+  Choice,
   shadow(),
   { icon: 'fa-dot-circle-o', iconSize: 18, selected: true },
   text({ text: 'Radio button', fontColor: tones.ink }),
   customCSS(),
   sized(140, 24),
 ) {
-  override readonly hasThemes = true;
-  override readonly isOneOfSeveral: boolean = true;
   override readonly hiddenControls = ['shadowType', 'icon'];
   /** What its `icon` can be. */
   readonly styles = radioStyles;
-
-  get isTicked(): boolean {
-    return this.viewed?.isTicked ?? this.selected;
-  }
-
-  override playClick() {
-    return { isTicked: this.isOneOfSeveral || !this.isTicked };
-  }
 
   override draw() {
     const { icon, isTicked, iconSize, iconColor } = this as Tickable;

@@ -1,0 +1,16 @@
+import { QZ_Component } from '../../base/kind.ts';
+
+/** A radio button or a check box: whoever plays or only looks can choose it. */
+export abstract class Choice extends QZ_Component {
+  declare selected: boolean;
+  override readonly hasThemes = true;
+  override readonly isOneOfSeveral: boolean = true;
+
+  get isTicked(): boolean {
+    return this.viewed?.isTicked ?? this.selected;
+  }
+
+  override playClick() {
+    return { isTicked: this.isOneOfSeveral || !this.isTicked };
+  }
+}
