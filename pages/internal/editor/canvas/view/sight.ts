@@ -57,7 +57,8 @@ export const sightOperations = {
     let isBehind = false;
     const sights = this.loadedPages.map((page) => {
       const sight = page.sight && leading(page.sight, right, down);
-      const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : most;
+      const isComing = !sight && page.childComponents.size() > atATime;
+      const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : isComing ? least : most;
       isBehind = !page.setSight(next, shown, atATime) || isBehind;
       return next;
     });

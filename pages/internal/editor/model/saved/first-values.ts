@@ -1,6 +1,7 @@
 import { firstTextsOf } from './component-element.ts';
 
 const start = /<component type="([^"]+)"[^<>]*><settings>/g;
+const opening = '<property name="';
 const end = '</property>';
 
 /**
@@ -14,18 +15,31 @@ export function withoutFirstValues(text: string, defaultsOf: (kind: string) => o
   let from = 0;
   for (const { 0: tag, 1: kind = '', index } of text.matchAll(start)) {
     let at = index + tag.length;
+    let present: string | undefined;
     for (const [name, first] of firstTextsOf(defaultsOf(kind) ?? {})) {
       // For a long text `startsWith` takes six times as long.
       if (text.slice(at, at + first.length) === first) {
         kept += text.slice(from, at);
         at += first.length;
         from = at;
-      } else if (text.startsWith(`<property name="${name}"`, at)) {
-        const last = text.indexOf(end, at);
-        if (last === -1) break;
-        at = last + end.length;
+        present = undefined;
+        continue;
       }
+      present ??= nameAt(text, at);
+      if (!present) break;
+      if (name !== present) continue;
+      const last = text.indexOf(end, at);
+      if (last === -1) break;
+      at = last + end.length;
+      present = undefined;
     }
   }
   return kept + text.slice(from);
+}
+
+/** The name of the property that begins there; empty where the settings end. */
+function nameAt(text: string, at: number): string {
+  if (text[at + 1] === '/') return '';
+  const from = at + opening.length;
+  return text.slice(from, text.indexOf('"', from));
 }

@@ -1,3 +1,4 @@
+import { areOverlapping } from '#common/utils/geometry.ts';
 import type { Drop } from '#contract/powerups/lists.ts';
 import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
@@ -138,16 +139,22 @@ export function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLEl
   };
 }
 
-/** What the drawing moves glides there. */
+/** What the drawing moves glides there, where the user sees it: hundreds of gliding elements would take long to paint. */
 function gliding(elements: readonly HTMLElement[], draw: () => void): void {
   const placeOf = (element: HTMLElement) => ({ element, left: element.offsetLeft, top: element.offsetTop });
   const before = elements.map(placeOf);
   draw();
-  const now = elements.map(placeOf);
-  for (const [index, { element, left, top }] of now.entries()) {
+  const moved = elements.map(placeOf).flatMap(({ element, left, top }, index) => {
     const [dx, dy] = [(before[index]?.left ?? 0) - left, (before[index]?.top ?? 0) - top];
-    if ((dx || dy) && element.isConnected) element.animate({ translate: [`${dx}px ${dy}px`, '0px 0px'] }, duration);
-  }
+    return dx || dy ? [{ element, translate: [`${dx}px ${dy}px`, '0px 0px'] }] : [];
+  });
+  for (const { element, translate } of moved.filter(({ element }) => isSeen(element))) element.animate({ translate }, duration);
+}
+
+function isSeen(element: HTMLElement): boolean {
+  const box = element.getBoundingClientRect();
+  const around = element.closest('.qz-scroll')?.getBoundingClientRect();
+  return areOverlapping(box, { x: 0, y: 0, width: innerWidth, height: innerHeight }) && (!around || areOverlapping(box, around));
 }
 
 export function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint, only?: 'y'): boolean {
