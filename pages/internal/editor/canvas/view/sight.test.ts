@@ -1,3 +1,4 @@
+import '#styles/canvas.css';
 import '../../window/editor.css';
 import { expect, test } from 'vitest';
 import { attachTo } from '../../components/paths/attachment.ts';
