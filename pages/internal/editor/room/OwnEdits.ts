@@ -9,6 +9,8 @@ interface OwnEdit {
   /** What it writes, by name; known once others have written too. */
   writes?: ReadonlySet<string>;
   isSent: boolean;
+  /** The service does not take it. It counts as long as the page shows it. */
+  isRefused?: boolean;
 }
 
 /** The edits of this window that the service has not numbered yet, in their order. They all come after what arrives from others. */
@@ -63,21 +65,26 @@ export class OwnEdits {
   /** The service has all up to this one, or a text that holds them. Answers those that still waited. */
   confirm({ document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): Edit[] {
     if (writer === this.writer) this.confirmed.set(document, Math.max(number, this.confirmed.get(document) ?? 0));
-    return this.remove(document, (edit) => edit.writer === writer && edit.number <= number);
+    return this.remove(document, ({ edit, isRefused }) => !isRefused && edit.writer === writer && edit.number <= number);
+  }
+
+  /** The service does not take this one, though it may take later ones before it is withdrawn. */
+  refuse(refused: Edit): void {
+    for (const own of this.waiting) if (own.edit.writer === refused.writer && own.edit.number === refused.number) own.isRefused = true;
   }
 
   /** The service does not take these: what is saved of the document from now on is without them. */
   withdraw(document: string, isMeant: (edit: Edit) => boolean): Edit[] {
-    const gone = this.remove(document, isMeant);
+    const gone = this.remove(document, ({ edit }) => isMeant(edit));
     const last = this.of(document).findLast(({ writer }) => writer === this.writer);
     if (gone.length > 0) this.lastNumbers.set(document, last?.number ?? this.confirmed.get(document) ?? 0);
     return gone;
   }
 
-  private remove(document: string, isMeant: (edit: Edit) => boolean): Edit[] {
-    const gone = this.of(document).filter(isMeant);
-    if (gone.length > 0) this.waiting = this.waiting.filter(({ edit }) => !gone.includes(edit));
-    return gone;
+  private remove(document: string, isMeant: (own: OwnEdit) => boolean): Edit[] {
+    const gone = new Set(this.waiting.filter((own) => own.edit.document === document && isMeant(own)));
+    if (gone.size > 0) this.waiting = this.waiting.filter((own) => !gone.has(own));
+    return [...gone].map(({ edit }) => edit);
   }
 
   /** The next edits to send, so many that no more than `most` are on their way. */

@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { AICreditsAnswer } from '#contract/ai/requests.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
-import type { NumberedEdit, SavedPosition } from '#contract/rooms/edits.ts';
+import type { Edit, NumberedEdit, SavedPosition } from '#contract/rooms/edits.ts';
 import type { ClientEvents, ServerEvents } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Join, Waiting } from '../generating/asking.ts';
@@ -85,8 +85,8 @@ export class RoomState {
   arrived = 0;
   /** Edits that came before their turn, by their number. */
   readonly early = new Map<number, NumberedEdit>();
-  /** What has to wait until those are shown. */
-  readonly afterEarly: (() => void)[] = [];
+  /** Refused edits, which go back when all that has come before shows. */
+  readonly refused: { readonly edit: Edit; readonly reason: string }[] = [];
   /** The last edit that the window shows. */
   shown = 0;
   /** Ends when all that has arrived is shown. */

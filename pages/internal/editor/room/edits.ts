@@ -122,11 +122,27 @@ export const editOperations = {
         // The connection ends, and the edit goes out again with the next one.
         if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);
         else if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
-        // What others have done is often the reason, and may still wait for an edit before it.
-        else if ('refused' in reply) this.afterAll(() => this.takeBack(edit, reply.refused));
+        else if ('refused' in reply) this.refuse(edit, reply.refused);
         else void this.inTurn(() => this.takeBack(edit, ''));
       });
     }
+  },
+
+  refuse(edit: Edit, reason: string): void {
+    this.own.refuse(edit);
+    this.refused.push({ edit, reason });
+    this.takeRefusedBack();
+  },
+
+  /** What others have done is often the reason. It may still wait for an edit before it, or for a page that is fetched anew. */
+  takeRefusedBack(): void {
+    if (this.refused.length === 0 || this.early.size > 0) return;
+    void this.inTurn(() => {
+      for (const { edit, reason } of this.refused.splice(0)) {
+        if (this.held.has(edit.document)) this.refused.push({ edit, reason });
+        else this.takeBack(edit, reason);
+      }
+    });
   },
 
   /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */

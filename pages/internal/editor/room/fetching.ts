@@ -61,6 +61,7 @@ export const fetchingOperations = {
         QZ_ChangeManager.CHANGED(true);
       }
       if (later.some(isReplaced)) void this.fetchPage(page);
+      this.takeRefusedBack();
     });
   },
 
@@ -84,6 +85,7 @@ export const fetchingOperations = {
     // The user has gone to another page meanwhile.
     if (!editor.loadedPages.includes(page)) {
       this.held.delete(page.eid);
+      this.takeRefusedBack();
       return this.fetchPage(page);
     }
     if (answer !== undefined && !isOutdated) await editor.renewPage(page, answer);
@@ -131,7 +133,7 @@ export const fetchingOperations = {
     this.arrived = seq;
     this.shown = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
-    this.endWaiting();
+    this.takeRefusedBack();
     for (const page of [...this.pages.keys()]) {
       if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);
       else this.dropPage(page);
@@ -175,6 +177,7 @@ export const fetchingOperations = {
     this.replacing.add(page.eid);
     this.pages.set(page, new SharedPage(page, this.own, this.shown));
     this.held.delete(page.eid);
+    this.takeRefusedBack();
     if (this.sessionCount > 1) void this.editor.saveProject();
   },
 } satisfies ThisType<RoomController>;

@@ -35,10 +35,12 @@ test('what is done after the connection has ended waits for the next one, also w
   expect(sent.map(({ document, number }) => [document, number])).toEqual([[page.eid, 1]]);
 });
 
-test('an option that is refused because of others goes into theirs, also when those still wait for an edit before them', async () => {
+/** A wheel whose options others change while "Mine" is added; `reply` answers the edits of this window in their order. */
+async function crossedWheel() {
   const { editor, page, add } = await canvasAtHand();
   const shape = await add('QZ_Rectangle2', { cid: 'a', eid: 'a' });
-  const wheel = await add<QZ_SpinningWheel_ID>('QZ_SpinningWheel_ID', { cid: 'w', eid: 'w' });
+  await add<QZ_SpinningWheel_ID>('QZ_SpinningWheel_ID', { cid: 'w', eid: 'w' });
+  const wheel = () => page.getComponentByCID('w') as QZ_SpinningWheel_ID;
   const replies: ((reply: MessageReply) => void)[] = [];
   const emit = (event: string, ...given: unknown[]) => {
     if (event === 'sendmsg') replies.push(given[1] as (typeof replies)[0]);
@@ -50,13 +52,40 @@ test('an option that is refused because of others goes into theirs, also when th
   await room.followPage(page, { seq: 0, edits: [] });
   room.catchUp();
   await room.showing;
-  QZ_ChangeManager.edit([shape], () => shape.moveBy(10, 0));
-  wheel.addOption('Mine');
-
   const text = JSON.stringify({ options: ['Theirs'] });
   const changeobj = { type: 'propSingle', eid: 'w', cid: 'w', propName: 'wheelDataJson', propValue: text, act: { type: 'list', text } };
-  room.receive({ cmd: 'changesync', changeobj, pageid: page.eid, document: page.eid, writer: 'other', number: 1, seq: 2 } as never);
-  replies[1]?.({ refused: 'The options have changed meanwhile. Try again' });
-  replies[0]?.({ seq: 1 });
-  await expect.poll(() => wheel.options).toEqual(['Theirs', 'Mine']);
+  return {
+    room,
+    page,
+    wheel,
+    moveShape: () => QZ_ChangeManager.edit([shape], () => shape.moveBy(10, 0)),
+    theirs: (seq: number) =>
+      ({ cmd: 'changesync', changeobj, pageid: page.eid, document: page.eid, writer: 'other', number: 1, seq }) as never,
+    reply: (index: number, reply: MessageReply) => replies[index]?.(reply),
+  };
+}
+
+const refusal = { refused: 'The options have changed meanwhile. Try again' };
+
+test('an option that is refused because of others goes into theirs, also when those still wait for an edit before them', async () => {
+  const { room, wheel, moveShape, theirs, reply } = await crossedWheel();
+  moveShape();
+  wheel().addOption('Mine');
+  moveShape();
+  room.receive(theirs(2));
+  reply(1, refusal);
+  reply(2, { seq: 3 });
+  reply(0, { seq: 1 });
+  await expect.poll(() => wheel().options).toEqual(['Theirs', 'Mine']);
+});
+
+test('an option that is refused while its page is fetched anew goes into those that come with it', async () => {
+  const { room, page, wheel, theirs, reply } = await crossedWheel();
+  wheel().addOption('Mine');
+  room.expectPage(page.eid);
+  room.receive(theirs(1));
+  reply(0, refusal);
+  await room.showing;
+  await room.followPage(page, { seq: 0, edits: [] });
+  await expect.poll(() => wheel().options).toEqual(['Theirs', 'Mine']);
 });

@@ -23,7 +23,7 @@ export const followingOperations = {
       this.arrived = arrived.seq;
       void this.inTurn(() => this.show(arrived));
     }
-    this.endWaiting();
+    this.takeRefusedBack();
     const awaited = this.arrived;
     if (this.early.size > 0) setTimeout(() => this.early.size > 0 && this.arrived === awaited && this.catchUp(), patience);
   },
@@ -32,16 +32,6 @@ export const followingOperations = {
   inTurn(work: () => unknown): Promise<void> {
     this.showing = this.showing.then(work).catch(reportError) as Promise<void>;
     return this.showing;
-  },
-
-  /** Runs `work` when also that is shown which has arrived before its turn. */
-  afterAll(work: () => void): void {
-    this.afterEarly.push(work);
-    this.endWaiting();
-  },
-
-  endWaiting(): void {
-    if (this.early.size === 0) for (const work of this.afterEarly.splice(0)) void this.inTurn(work);
   },
 
   /** Asks for what this window has missed, then sends what the others have. */
