@@ -36,6 +36,8 @@ type Kept = Pick<Drawing, 'what' | 'isPictured'> & { readonly title: string; rea
 /** Runs the automations: one run of each at a time, each step noted before the next one begins. */
 export class Runner {
   private readonly working = new Set<string>();
+  /** Of the windows that draw, those that have begun since the service was started. */
+  private readonly claims = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly service: Service) {}
@@ -284,6 +286,7 @@ export class Runner {
     if (project || !isOwnBoard) caller.project(boardId, 'Editor');
     const space = project ? undefined : caller.place(spaceId);
     const claim = randomUUID();
+    this.claims.add(claim);
     service.use(Runs).change(id, { claim, lease: Date.now() + lease, tries: run.tries + 1 });
     const company = project?.company ?? space?.clientid ?? user.company;
     const board = {
@@ -307,8 +310,10 @@ export class Runner {
 
   end(caller: Caller, { run: id, claim, problem, picture, isLeft, ...drawn }: AutomationFields<'enddrawing'>): boolean {
     const run = this.claimed(caller, id, claim);
+    // What fails while the service is away may do so for no other reason.
+    const isCut = !this.claims.delete(claim);
     if (!run) return false;
-    if (isLeft) this.service.use(Runs).change(id, { claim: null, lease: 0 });
+    if (isLeft || (problem && isCut)) this.service.use(Runs).change(id, { claim: null, lease: 0 });
     else if (problem) this.fail(run, new Refusal(problem));
     else this.drawn(run, { ...drawn, ...(picture && { picture: Buffer.from(picture, 'base64') }) });
     this.wake(run.automation);

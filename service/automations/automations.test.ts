@@ -94,6 +94,18 @@ test('a window that ends after it has drawn leaves nothing to draw a second time
   expect(await lastRun(id, ({ status }) => status === 'done')).toMatchObject({ boardId: drawn?.drawing.board.id });
 });
 
+test('what a window could not draw while the service was away is drawn by the next', async () => {
+  const { id } = await save();
+  await ask('run', { id });
+  await lastRun(id, ({ stage }) => stage === 'drawing');
+  const { run = '', claim = '' } = (await ask('claimdrawing', {})).drawing ?? {};
+  await service.restart();
+  await ask('enddrawing', { run, claim, problem: 'The board could not be opened.' });
+  const drawn = await draw();
+  expect(drawn?.drawing.run).toBe(run);
+  await drawn?.end();
+});
+
 test('what was due several times while the service was away runs once', async () => {
   const { id } = await save({ when: { kind: 'schedule', every: 'day', time: '09:00' } });
   expect((await ask('toggle', { id, active: true })).automation.nextRun).toMatch(/T0[78]:00/);
