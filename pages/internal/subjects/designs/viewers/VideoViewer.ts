@@ -27,8 +27,9 @@ export class VideoViewer implements Viewer {
     return Number.isFinite(duration) ? duration : seekable?.length ? Math.min(seekable.end(0), 86_400) : 0;
   }
 
+  /** Before its length is known it will begin there. */
   seek(time: number): void {
-    if (this.video) this.video.currentTime = clamp(time, 0, this.duration);
+    if (this.video) this.video.currentTime = clamp(time, 0, this.duration || time);
   }
 
   draw(): unknown {
