@@ -90,6 +90,8 @@ test.each([
   for (const [index, { name, x, y }] of buttons.entries()) placed.set(name, await add(kinds[index % 3] as string, { x, y }));
   for (const names of groups) page.groupManager.join([...names].flatMap((name) => placed.get(name) ?? []));
   const ticked = () => [...placed].flatMap(([name, { isTicked }]) => (isTicked ? name : [])).join('');
+  expect(ticked()).toBe('');
+  for (const button of placed.values()) Object.assign(button, { selected: true });
   const [stored, all] = [page.formXML(), ticked()];
 
   await screen.getByRole('button', { name: 'Play' }).click();

@@ -6,6 +6,11 @@ export abstract class Choice extends QZ_Component {
   override readonly hasThemes = true;
   override readonly isOneOfSeveral: boolean = true;
 
+  /** Radio buttons are placed one after another, and at most one answers their question. What is stored without `selected` is ticked. */
+  override prepare(): void {
+    if (this.isOneOfSeveral) this.selected = false;
+  }
+
   get isTicked(): boolean {
     return this.viewed?.isTicked ?? this.selected;
   }
