@@ -10,6 +10,7 @@ import { openPage } from '#editor/model/services.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
+import { elementAt } from './places.ts';
 import { type LeftField, newWords, type Writing } from './Writing.ts';
 
 /** What the user was writing in one of the `writings`. */
@@ -163,8 +164,10 @@ export abstract class Enterable extends QZ_Component {
     return styles ? shadow : ground;
   }
 
-  override openEditor(_editor?: EditorController, _event?: MouseEvent): void {
+  /** A double click on a title goes on to it: it takes the pointer only from now on. */
+  override openEditor(_editor?: EditorController, event?: MouseEvent): void {
     this.presence.enter();
+    if (event) elementAt(event, '.powerup-title')?.dispatchEvent(new MouseEvent('click', { detail: 2 }));
   }
 
   override closeEditor(): void {

@@ -53,6 +53,15 @@ test('a double click enters, each change inside is one undo step that Ctrl+Z the
   expect([kanban.presence.isEntered, editor.hasKeys]).toEqual([false, true]);
 });
 
+test('a double click on a title goes in and begins to write it', async () => {
+  const { kanban, inside } = await open();
+  const around = kanban.element.getBoundingClientRect();
+  const { x, y } = inside.getByText('Done').element().getBoundingClientRect();
+  await userEvent.dblClick(kanban.element, { position: { x: x - around.x + 4, y: y - around.y + 4 } });
+  await userEvent.keyboard('Shipped{Enter}');
+  await expect.poll(() => kanban.document?.columns.map(({ title }) => title)).toEqual(['To Do', 'Shipped']);
+});
+
 test('a list that is pasted where a card is added becomes as many cards, in one step', async () => {
   const { editor, kanban, inside, titles } = await open();
   await userEvent.dblClick(kanban.element, { position: { x: 60, y: 30 } });
