@@ -130,8 +130,8 @@ export class BoardController extends withOperations(
     return this.takeLetter(event);
   }
 
-  override writeBeside(component: QZ_Component, way: 1 | -1): boolean {
-    return this.writeNextNote(component, way);
+  override writeBeside(component: QZ_Component, way: 1 | -1): void {
+    this.writeNextNote(component, way);
   }
 
   override isOnPaper(target: Element): boolean {

@@ -37,10 +37,10 @@ export const writingOperations = {
   },
 
   /** Tab in a note: the one beside it is written in next, a new one with the same look where there is none. */
-  writeNextNote(note: QZ_Component, way: 1 | -1): boolean {
-    if (!/^QZ_(Note2?|Sticky\w+)$/.test(note.NAME)) return false;
+  writeNextNote(note: QZ_Component, way: 1 | -1): void {
+    if (!/^QZ_(Note2?|Sticky\w+)$/.test(note.NAME)) return;
     const neighbour = this.noteBeside(note, way) ?? (way > 0 ? this.noteAt(this.placeBeside(note), note) : undefined);
-    if (!neighbour && way < 0) return true;
+    if (!neighbour && way < 0) return;
     this.stopEditingText();
     if (neighbour) {
       this.selectItems([neighbour]);
@@ -52,7 +52,6 @@ export const writingOperations = {
       this.placeComponent(next, this.placeBeside(note), false, grow);
     }
     this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);
-    return true;
   },
 
   /** In the same row of the same section, and no further than a note would have room between them. */

@@ -269,9 +269,10 @@ export class TextEditor {
     const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`Ctrl+${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const isTab = key === 'Tab' && !ctrlKey && !metaKey;
     const goesOn = (isTab || key === 'Enter') && !shiftKey && this.component.writeOn?.();
-    const isLeft = goesOn || (isTab && this.editor.writeBeside(this.component, shiftKey ? -1 : 1));
+    if (isTab && !goesOn) this.editor.writeBeside(this.component, shiftKey ? -1 : 1);
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
-    if (!ends && !command && !isLeft) return;
+    // Where nothing follows, Tab does nothing: outside the text the next keys would press buttons.
+    if (!ends && !command && !goesOn && !isTab) return;
     event.preventDefault();
     event.stopPropagation();
     if (command) command(this);

@@ -50,6 +50,7 @@ const edits: { does: string; edit: () => unknown; gives: string }[] = [
     },
     gives: '日本',
   },
+  { does: 'Tab, and typing on', edit: () => press('a{Tab}b'), gives: 'ab' },
   { does: 'nothing left', edit: () => press('{Delete}'), gives: '' },
   { does: 'bold by key', edit: () => press('{Control>}b{/Control}'), gives: styled('font-weight: bold;') },
   {

@@ -66,10 +66,8 @@ export const textEditingOperations = {
     if (isTextField(field)) field.blur();
   },
 
-  /** Tab in a text, or with -1 Shift+Tab: false leaves the key to the browser, which goes on to the toolbar. */
-  writeBeside(_component: QZ_Component, _way: 1 | -1): boolean {
-    return false;
-  },
+  /** Tab in a text, or with -1 Shift+Tab: another editor may go on to the next one. */
+  writeBeside(_component: QZ_Component, _way: 1 | -1): void {},
 
   /** Keeps what was written, as one step. */
   stopEditingText(): void {

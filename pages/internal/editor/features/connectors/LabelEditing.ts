@@ -103,9 +103,9 @@ export class LabelEditing {
     for (const type of ['pointerdown', 'keydown']) addEventListener(type, ({ target }) => target !== field && close(), options);
     field.addEventListener('keydown', (event) => {
       const ends = event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey);
-      if (!ends || event.isComposing) return;
+      if (event.isComposing || !(ends || event.key === 'Tab')) return;
       event.preventDefault();
-      focusCanvas(editor.canvas.holder);
+      if (ends) focusCanvas(editor.canvas.holder);
     });
   }
 }

@@ -251,7 +251,7 @@ test('a label is written where the line is double-clicked, slides along it, and 
   connector.arrowType = 'line';
   const labels = () => connector.labelCollectionJSON.map(({ text, percent }) => [text, percent]);
   await canvas.doubleClick(at(300, 190));
-  await userEvent.keyboard('<b>Yes{Enter}');
+  await userEvent.keyboard('<b>Ye{Tab}s{Enter}');
   await nextFrame();
   expect([labels(), connector.element.textContent.trim(), canvas.page.undo.length]).toEqual([[['<b>Yes', 35]], '<b>Yes', 2]);
   expect(canvas.sent.at(-1)).toMatchObject({ type: 'updateConnectorLabel', cid: connector.cid });
