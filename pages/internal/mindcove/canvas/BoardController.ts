@@ -2,7 +2,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { EditorController } from '#editor/canvas/EditorController.ts';
-import type { KeyTables } from '#editor/canvas/input/keyboard.ts';
+import type { Keys, KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { markingNothing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
@@ -193,6 +193,9 @@ export class BoardController extends withOperations(
   /** No key turns the pages of a board. */
   override get keys(): KeyTables {
     const { always, ...others } = super.keys;
-    return { ...others, viewing: markingNothing, always: { ...always, 'Ctrl+e': () => this.switchMode() } };
+    return { ...others, viewing: markingNothing, always: { ...always, ...stayingHere, 'Ctrl+e': () => this.switchMode() } };
   }
 }
+
+/** A board has neither top nor end: the browser would scroll far away from all that is drawn. */
+const stayingHere: Keys = { Home: () => {}, End: () => {}, 'Ctrl+Home': () => {}, 'Ctrl+End': () => {} };

@@ -74,6 +74,18 @@ test('over a frame the wheel zooms the board by a tenth a notch, and Ctrl+S is n
   expect([events.map(isLeft), editor.SCALE]).toEqual([[false, false, true], 0.9]);
 });
 
+test('no key scrolls to the end of the canvas, where nothing is drawn', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const before = editor.viewCenter;
+  document.getElementById('qzclipboard')?.focus();
+  for (const key of ['{Home}', '{End}', '{Control>}{End}{/Control}']) {
+    await userEvent.keyboard(key);
+    await nextFrame();
+    await nextFrame();
+    expect(editor.viewCenter).toEqual(before);
+  }
+});
+
 test('a copy has the root of boards, and lands beside its original or, far from it, in the view', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();
