@@ -20,6 +20,8 @@ const addComment = (editor: BoardController) => {
 
 const showMenu = controller.run((pins) => pins.showCommentPopup());
 
+const isAiming = ({ compMode }: BoardController) => /^QZ_(\w*Comment|Reaction)Comp$/.test(compMode ?? '');
+
 /** Comments, recordings and reactions that are pinned to the board. */
 export const pins: Feature<BoardController> = {
   controller,
@@ -27,9 +29,12 @@ export const pins: Feature<BoardController> = {
   notInSuggestMode: true,
   panel: { id: 'qzNavCommentsBtn', title: 'Comments', icon: 'message-circle', content: controller.draw((pins) => pins.allComments()) },
   parts: {
-    barMiddle: () => pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu),
+    barMiddle: (editor) =>
+      pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu, isAiming(editor) || undefined),
     reviewTools: (editor) =>
-      isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', () => aimComment(editor)) : nothing,
+      isReviewing(editor)
+        ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', () => aimComment(editor), isAiming(editor))
+        : nothing,
     overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
   commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: addComment }],
