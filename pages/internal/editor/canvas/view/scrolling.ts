@@ -71,12 +71,17 @@ export const scrollingOperations = {
     this.lifetime.addEventListener('abort', () => sides.disconnect());
   },
 
-  /** The canvas has lost so many screen pixels: it scrolls no further than it takes to show what it showed of the box. */
+  /** The canvas has lost so many screen pixels: it scrolls no further than it takes to show what it showed of the box, and not at all while that shows. */
   keepInView(box: Readonly<Box>, lost: Point): void {
     if (!areOverlapping(box, this.areaAround(Math.max(lost.x, lost.y, 0)))) return;
+    const hidden = wayTo(box, this.areaAround(0));
     const { left, top } = wayTo(box, this.areaAround(-margin));
     const within = (way: number, most: number) => (most > 0 ? Math.sign(way) * Math.min(Math.abs(way) * this.SCALE, most + margin) : 0);
-    this.canvas.holder.scrollBy({ left: within(left, lost.x), top: within(top, lost.y), behavior: 'instant' });
+    this.canvas.holder.scrollBy({
+      left: hidden.left && within(left, lost.x),
+      top: hidden.top && within(top, lost.y),
+      behavior: 'instant',
+    });
   },
 
   /** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
