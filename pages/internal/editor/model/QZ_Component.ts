@@ -208,6 +208,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   handles?(): readonly Handle[];
   /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
   hasInkAt?(point: Point, reach: number): boolean;
+  /** For a shape that leaves parts of its box empty, in the pixels of that box. Connectors meet it there. */
+  outlinePath?(): Path2D;
   /** Where its properties do not tell: the colour that it draws on whatever lies beneath it; none if it brings its own ground. */
   inkColor?(): string | undefined;
   /** The box that others line up with, where that is not all of it: a frame without its title. */

@@ -42,6 +42,12 @@ export const ellipse = ({ width }: Pick<QZ_Component, 'width'>): StyleInfo => ({
   padding: `${width * 0.12}px`,
 });
 
+export function ellipsePath({ width, height }: QZ_Component, across = width, down = height): Path2D {
+  const path = new Path2D();
+  path.ellipse(width / 2, height / 2, across / 2, down / 2, 0, 0, 2 * Math.PI);
+  return path;
+}
+
 /** The largest circle in the middle of the component's box. */
 export function circle({ width, height }: QZ_Component): StyleInfo {
   const size = Math.min(width, height);

@@ -4,12 +4,12 @@ export * from '#common/widgets/controls.ts';
 export { QZ_Component, withProperties } from '../../model/QZ_Component.ts';
 export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';
-export { box, circle, ellipse, middle, words } from './box.ts';
+export { box, circle, ellipse, ellipsePath, middle, words } from './box.ts';
 export { frame, inkOnPaper, label, lines, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
 export { glyph } from './glyph.ts';
 export { type Item, item, itemIcons, items, itemsOf, selectedItem, selectedItems, splitItems } from './items.ts';
-export { insetWords, outline, polygon } from './outline.ts';
+export { insetWords, outline, polygon, polygonPath } from './outline.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';
 export {
   border,

@@ -92,13 +92,24 @@ function headingOf(vector: Point): Pick<End, 'axis' | 'way'> {
   return { axis, way: vector[axis] < 0 ? -1 : 1 };
 }
 
-/** Of a picture with empty parts, the first point from the edge inwards that shows something. */
-function visibleEdge(shape: Owner, { width, height }: TurnedBox, edge: Point, out: Point): Point {
-  if (isGroup(shape) || !shape.hasInkAt) return edge;
-  const limit = Math.max(250, Math.min(width, height) / 4);
+/** Of a shape or picture with empty parts, the first point from the edge inwards that shows something. */
+function visibleEdge(shape: Owner, box: TurnedBox, edge: Point, out: Point): Point {
+  if (isGroup(shape)) return edge;
+  const outline = shape.outlinePath?.();
+  const shows = (point: Point) => (outline ? isWithin(outline, box, point) : shape.hasInkAt?.(point, 0) !== false);
+  const limit = Math.max(250, Math.min(box.width, box.height) / 4);
   for (let depth = 0; depth <= limit; depth++) {
     const point = { x: edge.x - out.x * depth, y: edge.y - out.y * depth };
-    if (shape.hasInkAt(point, 0)) return point;
+    if (shows(point)) return point;
   }
   return edge;
+}
+
+const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+
+/** Also on the line itself. */
+function isWithin(outline: Path2D, box: TurnedBox, point: Point): boolean {
+  const { x, y } = seenFrom(box, point);
+  const place = [x + box.width / 2, y + box.height / 2] as const;
+  return pen.isPointInPath(outline, ...place) || pen.isPointInStroke(outline, ...place);
 }

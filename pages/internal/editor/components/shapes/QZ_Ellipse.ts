@@ -1,4 +1,4 @@
-import { border, box, ellipse, fill, QZ_Component, shadow, withProperties } from '../base/kind.ts';
+import { border, box, ellipse, ellipsePath, fill, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 
 const size = { esize: { width: 140, height: 90 } };
 
@@ -8,5 +8,9 @@ export class QZ_Ellipse extends withProperties(QZ_Component, fill(), shadow(), b
 
   override draw() {
     return box(this, ellipse(this));
+  }
+
+  override outlinePath(): Path2D {
+    return ellipsePath(this);
   }
 }

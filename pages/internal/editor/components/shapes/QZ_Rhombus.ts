@@ -1,4 +1,6 @@
-import { border, fill, insetWords, polygon, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+import { border, fill, insetWords, polygon, polygonPath, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+
+const corners = '50 0, 100 50, 50 100, 0 50';
 
 /** A rhombus with its corners in the middle of the box's sides, and a text in its middle. */
 export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), shadow(), text({ textAlign: 'center' })) {
@@ -9,7 +11,11 @@ export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), s
   }
 
   override draw() {
-    return polygon(this, '50 0, 100 50, 50 100, 0 50', this.wordPlace);
+    return polygon(this, corners, this.wordPlace);
+  }
+
+  override outlinePath(): Path2D {
+    return new Path2D(polygonPath(this, corners));
   }
 
   protected get wordPlace() {

@@ -5,6 +5,7 @@ import {
   insetWords,
   PropertiesPanel,
   polygon,
+  polygonPath,
   QuickToolbar,
   QZ_Component,
   shadow,
@@ -58,6 +59,10 @@ export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), 
 
   override draw() {
     return polygon(this, corners[this.triangleType] ?? corners.top, this.wordPlace);
+  }
+
+  override outlinePath(): Path2D {
+    return new Path2D(polygonPath(this, corners[this.triangleType] ?? corners.top));
   }
 
   protected get wordPlace() {

@@ -113,6 +113,13 @@ test('a connector is drawn from a side to a shape as one step, and follows it wi
   await expectTheSameForCoEditors();
 });
 
+test.each(['QZ_Circle2', 'QZ_Triangle2'])('a connector ends at the line of a %s, which does not fill its box', async (kind) => {
+  const shape = await canvas.add(kind, at(500, 100));
+  shape.esize = { width: 200, height: 100 };
+  const { points } = await connect(at(600, 150));
+  expect(points.at(-1)).toEqual(at(550, 150));
+});
+
 test('released over nothing, a new connector leaves nothing, and an end goes back', async () => {
   await connect(at(600, 100));
   expect([all().length, canvas.page.undo.length, canvas.sent.length]).toEqual([0, 0, 0]);
