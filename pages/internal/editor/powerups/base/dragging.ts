@@ -139,22 +139,27 @@ export function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLEl
   };
 }
 
-/** What the drawing moves glides there, where the user sees it: hundreds of gliding elements would take long to paint. */
+/** What the drawing moves glides there, in and out of sight too; of the rest, hundreds of gliding elements would take long to paint. */
 function gliding(elements: readonly HTMLElement[], draw: () => void): void {
   const placeOf = (element: HTMLElement) => ({ element, left: element.offsetLeft, top: element.offsetTop });
   const before = elements.map(placeOf);
   draw();
   const moved = elements.map(placeOf).flatMap(({ element, left, top }, index) => {
     const [dx, dy] = [(before[index]?.left ?? 0) - left, (before[index]?.top ?? 0) - top];
-    return dx || dy ? [{ element, translate: [`${dx}px ${dy}px`, '0px 0px'] }] : [];
+    return (dx || dy) && isSeen(element, dx, dy) ? [{ element, translate: [`${dx}px ${dy}px`, '0px 0px'] }] : [];
   });
-  for (const { element, translate } of moved.filter(({ element }) => isSeen(element))) element.animate({ translate }, duration);
+  for (const { element, translate } of moved) element.animate({ translate }, duration);
 }
 
-function isSeen(element: HTMLElement): boolean {
-  const box = element.getBoundingClientRect();
+/** Where it lies, or so far from there in its own pixels. */
+function isSeen(element: HTMLElement, dx: number, dy: number): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const scale = width / element.offsetWidth || 0;
   const around = element.closest('.qz-scroll')?.getBoundingClientRect();
-  return areOverlapping(box, { x: 0, y: 0, width: innerWidth, height: innerHeight }) && (!around || areOverlapping(box, around));
+  return [0, scale].some((part) => {
+    const box = { x: x + dx * part, y: y + dy * part, width, height };
+    return areOverlapping(box, { x: 0, y: 0, width: innerWidth, height: innerHeight }) && (!around || areOverlapping(box, around));
+  });
 }
 
 export function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint, only?: 'y'): boolean {

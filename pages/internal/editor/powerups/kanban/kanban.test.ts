@@ -150,6 +150,25 @@ test('what arrives disturbs neither typing nor a drag, and is not lost', async (
   expect(document.querySelector('dialog')).toBeNull();
 });
 
+test('what a dragged card pushes out of sight glides there; of a long list no more than that moves', async () => {
+  const columns = [
+    { id: 'todo', title: 'To Do', cards: [card('a')] },
+    { id: 'done', title: 'Done', cards: Array.from({ length: 40 }, (_, index) => card(`c${index}`)) },
+  ];
+  const fixed = '<settings><property name="autoSize" type="Boolean">false</property>';
+  const { kanban, all } = await open(stored(encodeDocument({ columns, settings: {} })).replace('<settings>', fixed));
+  kanban.openEditor();
+  const list = all('.kanban-cards')[1] as HTMLElement;
+  const bottom = list.getBoundingClientRect().bottom;
+  const seen = [...list.querySelectorAll('article')].filter((each) => each.getBoundingClientRect().top < bottom);
+  const animate = vi.spyOn(Element.prototype, 'animate');
+  await pull(all('[data-id=a]')[0], seen[0]);
+  const gliding = animate.mock.contexts.filter((each) => list.contains(each as Element));
+  animate.mockRestore();
+  expect(seen.length).toBeLessThan(40);
+  expect(gliding).toEqual(seen);
+});
+
 /** Drags one element to the upper half of another, which may lie elsewhere after what happens `meanwhile`. */
 async function pull(from?: HTMLElement, to?: HTMLElement, meanwhile = () => {}): Promise<void> {
   const point = async (type: string, element?: HTMLElement, down = 4) => {
