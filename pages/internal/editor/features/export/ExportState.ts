@@ -19,6 +19,8 @@ export interface ExportResult {
   readonly extension: string;
   /** Follows the project's title in the name of the file, in place of the open page's name. */
   readonly name?: string | undefined;
+  /** How many links one can follow in it, where that is what it is for. */
+  readonly links?: number | undefined;
 }
 
 export type Screen =

@@ -26,6 +26,9 @@ export interface DrawnPage extends DrawnSheet {
 
 /** One export of some pages, as the writer of a format gets it. */
 export class Job {
+  /** Empty until all pages are. */
+  drawn: readonly DrawnPage[] = [];
+
   constructor(
     readonly editor: EditorController,
     readonly title: string,
@@ -61,6 +64,7 @@ export class Job {
     this.signal.throwIfAborted();
     this.report(pages.length);
     tellMissing(drawn);
+    this.drawn = drawn;
     return drawn;
   }
 

@@ -11,6 +11,7 @@ import type { ExportController } from './ExportController.ts';
 import type { ExportResult, Screen } from './ExportState.ts';
 import { type ExportType, formats } from './formats/formats.ts';
 import { Job, type JobOptions } from './Job.ts';
+import { getHotspotCount } from './links.ts';
 import { exportKey, serviceResult } from './service-results.ts';
 
 const waiting: Screen = { name: 'load', text: 'Preparing the export' };
@@ -72,9 +73,11 @@ export const jobOperations = {
         // Until a page is done the bar moves by itself: an application on it may take its time.
         this.show({ name: 'load', text, ...(done > 0 && { share: done / pages.length }) });
       };
-      const source = await format.write(new Job(this.editor, this.title, pages, options, signal, report));
+      const job = new Job(this.editor, this.title, pages, options, signal, report);
+      const source = await format.write(job);
       signal.throwIfAborted();
-      return path ? this.saveAs(path, source) : { source, extension, name };
+      const links = type === 'interactivepdf' ? getHotspotCount(this.editor, job.drawn) : undefined;
+      return path ? this.saveAs(path, source) : { source, extension, name, links };
     }, format.failure);
   },
 

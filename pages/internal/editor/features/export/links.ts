@@ -1,7 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { Hotspot } from '#contract/main/sheets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { actionsOf } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { DrawnPage } from './Job.ts';
@@ -19,13 +18,9 @@ export function linksOf(editor: EditorController, from: DrawnPage, all: readonly
   });
 }
 
-/** The page and web links that a click on the pages' own components follows. */
-export function getHotspotCount(pages: readonly QZ_Page[]): number {
-  const actions = pages.flatMap(({ childComponents }) =>
-    childComponents.data.flatMap((owner) => actionsOf({ owner }, 'qz_event_mouseclick')),
-  );
-  return actions.filter(({ type }) => type === 'pagelink' || type === 'weblink').length;
-}
+/** The links of a whole export. */
+export const getHotspotCount = (editor: EditorController, pages: readonly DrawnPage[]): number =>
+  pages.flatMap((drawn) => linksOf(editor, drawn, pages)).length;
 
 function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage, all: readonly DrawnPage[]): Target | undefined {
   if (action.type === 'weblink') return webTarget(String(action.weburl ?? '').trim());

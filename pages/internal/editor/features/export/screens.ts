@@ -8,7 +8,6 @@ import { contentBox } from '../../canvas/view/canvas.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult, QZ_PageExport } from './ExportState.ts';
 import { formats } from './formats/formats.ts';
-import { getHotspotCount } from './links.ts';
 
 const paperSizes = { A4: 'A4', A3: 'A3', Letter: 'Letter', Legal: 'Legal' };
 const orientations = { portrait: 'Portrait', landscape: 'Landscape' };
@@ -94,12 +93,7 @@ function options(exports: ExportController): unknown {
   if (exportType === 'images') {
     return checkBox('Double size (2x)', { value: include2x, write: (isOn) => exports.toggle2xExport(isOn) }, { id: 'qzInclude2x' });
   }
-  if (exportType === 'interactivepdf') {
-    const count = getHotspotCount(exports.listedPages);
-    const isKnown = exports.listedPages.every(({ loaded }) => loaded);
-    return html`${checkBox('Highlight links', option(exports, 'showHighlights'))}
-      ${isKnown && count > 0 ? html`<span class="qz-quiet">${counted(count, 'link')} on the components of these pages</span>` : nothing}`;
-  }
+  if (exportType === 'interactivepdf') return checkBox('Highlight links', option(exports, 'showHighlights'));
   if (exportType !== 'pdf') return nothing;
   const offersPaper = !(offersComments && exports.includeFeedback) && !includeCallout;
   const changePaper = (change: object) => assign(exports, { paper: { ...paper, ...change } });
@@ -126,12 +120,12 @@ function fitToPaper(exports: ExportController, restrictSize: boolean): void {
   assign(exports, { restrictSize, paper: width > height ? { ...paper, orientation: 'landscape' } : paper });
 }
 
-function downloadScreen(exports: ExportController, { source, extension, name }: ExportResult, preview: string): unknown {
+function downloadScreen(exports: ExportController, { source, extension, name, links }: ExportResult, preview: string): unknown {
   const size = typeof source === 'string' ? '' : sizeText(source.size);
   return html`<div class="export-stage" id="qzExportImageDownloadScreen">
     ${preview ? html`<img class="export-preview" src=${preview} alt="Preview" />` : icon('circle-check', 'large')}
     <p role="status"><b>${exports.fileName(name)}.${extension}</b> is ready</p>
-    <p class="qz-quiet">${size}</p>
+    <p class="qz-quiet">${size}${links === undefined ? nothing : html` · ${counted(links, 'link')}`}</p>
   </div>`;
 }
 
