@@ -29,6 +29,7 @@ export const editorpreview_template = (editor: Zoomable): TopMenu[] =>
   forPlatform([
     {
       label: 'Project',
+      icon: 'zoom-in',
       items: () => [
         { label: 'Zoom Plus', run: () => editor.zoomPlus() },
         { label: 'Zoom Minus', run: () => editor.zoomMinus() },
@@ -37,6 +38,7 @@ export const editorpreview_template = (editor: Zoomable): TopMenu[] =>
     },
     {
       label: 'Help',
+      icon: 'help',
       items: () => [
         { label: 'Minimize', run: () => void shell.setWindowBounds({ state: 'minimized' }) },
         { label: 'Close', run: () => void shell.closeWindow() },
