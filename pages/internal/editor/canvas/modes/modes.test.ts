@@ -54,6 +54,17 @@ test('a saved component that somebody has drawn on is given up only after a ques
   await editor.closeEditCompMode();
 });
 
+test('after a saved component was edited the page lies where it lay', async () => {
+  const { editor } = await openTestEditor({ first: '' });
+  const corner = () => editor.canvas.area.getBoundingClientRect().toJSON();
+  editor.canvas.holder.scrollBy({ left: 120, top: 80, behavior: 'instant' });
+  const before = corner();
+  await editor.startEditCompMode();
+  expect(corner()).not.toEqual(before);
+  await editor.closeEditCompMode();
+  expect(corner()).toEqual(before);
+});
+
 test('a pick takes a group where it may, ends with Escape, and gives the keys back', async () => {
   const { editor, add, send, page } = await canvasAtHand();
   const member = await add('QZ_Rectangle2', { x: 20, y: 20, GROUPID: 'g', transformLock: true });

@@ -1,4 +1,5 @@
 import { joinUnfinished } from '#common/unfinished.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { mayGiveUp } from '#common/widgets/questions.ts';
@@ -15,6 +16,8 @@ export interface Aside {
   readonly way: string;
   /** For Ctrl+S. Without it, that tells the way. */
   readonly save?: () => unknown;
+  /** Where the corner of the page before lies in the window, in page units. */
+  readonly corner?: Point;
 }
 
 const suggestion: Aside = { loss: 'Your suggestion is not posted.', way: 'Post your suggestion first, or cancel it.' };
@@ -65,6 +68,7 @@ export const suggestingOperations = {
     await this.switchMode();
     await this.saveProject();
     if (qz_main.SUGGESTMODE) return;
+    const { x, y } = this.canvas.area.getBoundingClientRect();
     const look = { overrideSize: true, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' };
     const page = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true }, look);
     this.EDITCOMPMODE = true;
@@ -74,12 +78,13 @@ export const suggestingOperations = {
       loss: 'The component that you are editing is not saved.',
       way: 'Save the component that you are editing first, or cancel.',
       save,
+      corner: { x: x / this.SCALE, y: y / this.SCALE },
     });
     await this.viewPage(page);
   },
 
   async closeEditCompMode(): Promise<void> {
-    const { editCompPage, EDITCOMPLASTPAGE: last } = this;
+    const { editCompPage, EDITCOMPLASTPAGE: last, aside } = this;
     if (!editCompPage) return;
     // A text that is still being written is stored as it is left, and must not reach the room.
     this.putToolsDown();
@@ -91,5 +96,9 @@ export const suggestingOperations = {
     editCompPage.remove();
     if (this.changedPages.length === 0 && this.failedSaves === 0) QZ_ChangeManager.CHANGED(false);
     await shown;
+    if (!aside?.corner || this.page !== last) return;
+    const { x, y } = this.canvas.area.getBoundingClientRect();
+    const { corner } = aside;
+    this.canvas.holder.scrollBy({ left: x - corner.x * this.SCALE, top: y - corner.y * this.SCALE, behavior: 'instant' });
   },
 } satisfies ThisType<EditorController>;
