@@ -57,6 +57,17 @@ test('a title of blanks becomes "Code", and one of markup stays text', async () 
   await expect.poll(() => (decodeDocument(code.doctext) as { title: string }).title).toBe('Code');
 });
 
+test('a double click on the title writes it, also once the editor of the code has loaded', async () => {
+  const { code, inside } = await open('let b;');
+  const around = code.element.getBoundingClientRect();
+  const { x, y } = inside.getByRole('heading').element().getBoundingClientRect();
+  await userEvent.dblClick(code.element, { position: { x: x - around.x + 4, y: y - around.y + 4 } });
+  await expect.poll(() => code.surface?.element.isConnected).toBe(true);
+  await userEvent.keyboard('Sum{Enter}');
+  await expect.element(inside.getByRole('heading')).toHaveTextContent('Sum');
+  expect(code.source).toBe('let b;');
+});
+
 test('without the newer clipboard, as on a page without encryption, code is copied all the same', async () => {
   const { inside } = await open('let d;');
   vi.spyOn(navigator, 'clipboard', 'get').mockReturnValue(undefined as never);

@@ -191,7 +191,8 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.redrawNow();
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
-    surface.focus(at);
+    // Who has come in by a double click on the title writes that meanwhile.
+    if (!this.writings.some(({ name }) => name)) surface.focus(at);
     if (this.takenOver) this.shared.take(this.takenOver);
     this.takenOver = undefined;
     if (this.typed) surface.type(this.typed);
