@@ -63,8 +63,7 @@ async function move(root: ParentNode): Promise<number> {
 
 /** Dragging one of 500 cards to another list until it is stored and painted, against the bare sortable list. */
 export default {
-  // Was 2: the card that is pushed out of sight glides too, instead of leaving a hole, and often takes a frame more.
-  limit: 2.4,
+  limit: 2,
   pairs: 5,
   ours: () => {
     bare.hidden = true;

@@ -41,7 +41,7 @@ export class Projects {
   listDefault(user: UserRow, start: number, length: number, search: string, label: BuiltInLabel = 'all'): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
-      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND ${labelled[label]} AND instr(folded(title), folded($search))
+      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND ${labelled[label]} AND ($search = '' OR instr(folded(title), folded($search)))
       ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
     return this.list(user, ids, { start, length, search });
   }
@@ -55,7 +55,7 @@ export class Projects {
   listRecent(user: UserRow, length: number, search = ''): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects
-      WHERE id IN (${visible}) AND ${isAlive} AND instr(folded(title), folded($search))
+      WHERE id IN (${visible}) AND ${isAlive} AND ($search = '' OR instr(folded(title), folded($search)))
       ORDER BY updateDate DESC LIMIT $length`;
     return this.list(user, ids, { length, search });
   }
@@ -64,7 +64,7 @@ export class Projects {
   listPagesNamed(user: UserRow, length: number, search: string): { projectid: string; eid: string }[] {
     const sql = `
       SELECT projectid, eid FROM pages JOIN (SELECT id FROM projects WHERE id IN (${visible}) AND ${isAlive} AND drawingType <> 'mindcove')
-      ON projectid = id WHERE deleteDate IS NULL AND instr(folded(name), folded($search)) ORDER BY updateDate DESC LIMIT $length`;
+      ON projectid = id WHERE deleteDate IS NULL AND ($search = '' OR instr(folded(name), folded($search))) ORDER BY updateDate DESC LIMIT $length`;
     return this.database.all(sql, { user: user.username, length, search });
   }
 
