@@ -41,7 +41,7 @@ export class Projects {
   listDefault(user: UserRow, start: number, length: number, search: string, label: BuiltInLabel = 'all'): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
-      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND ${labelled[label]} AND ($search = '' OR instr(folded(title), folded($search)))
+      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND ${labelled[label]} AND ${isFoundIn('title')}
       ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
     return this.list(user, ids, { start, length, search });
   }
@@ -55,7 +55,7 @@ export class Projects {
   listRecent(user: UserRow, length: number, search = ''): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects
-      WHERE id IN (${visible}) AND ${isAlive} AND ($search = '' OR instr(folded(title), folded($search)))
+      WHERE id IN (${visible}) AND ${isAlive} AND ${isFoundIn('title')}
       ORDER BY updateDate DESC LIMIT $length`;
     return this.list(user, ids, { length, search });
   }
@@ -64,7 +64,7 @@ export class Projects {
   listPagesNamed(user: UserRow, length: number, search: string): { projectid: string; eid: string }[] {
     const sql = `
       SELECT projectid, eid FROM pages JOIN (SELECT id FROM projects WHERE id IN (${visible}) AND ${isAlive} AND drawingType <> 'mindcove')
-      ON projectid = id WHERE deleteDate IS NULL AND ($search = '' OR instr(folded(name), folded($search))) ORDER BY updateDate DESC LIMIT $length`;
+      ON projectid = id WHERE deleteDate IS NULL AND ${isFoundIn('name')} ORDER BY updateDate DESC LIMIT $length`;
     return this.database.all(sql, { user: user.username, length, search });
   }
 
@@ -255,6 +255,9 @@ const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHE
 
 /** Neither the project nor its workspace is in the trash. */
 const isAlive = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
+
+/** To compare thousands of titles takes a while, also with nothing. */
+const isFoundIn = (column: string) => `($search = '' OR instr(folded(${column}), folded($search)))`;
 
 const isOwned = 'company = (SELECT users.company FROM users WHERE username = $user)';
 
