@@ -158,12 +158,14 @@ export async function startNetwork<Name extends string>(host: string, names: rea
     writeFileSync(`/etc/netns/${space}/resolv.conf`, `nameserver ${server.address}\n`);
     writeFileSync(`/etc/netns/${space}/hosts`, '127.0.0.1 localhost\n::1 localhost\n');
     ip('netns', 'add', space);
+    // An address that settles only after seconds makes browsers drop what they are loading.
+    if (hasNewAddresses) ip('netns', 'exec', space, 'sh', '-c', 'echo 0 > /proc/sys/net/ipv6/conf/default/accept_dad');
     ip('-n', space, 'link', 'set', 'lo', 'up');
     plugIn(space, 'eth0', isAtHome(index) ? router : wires, name, address);
     if (isAtHome(index)) continue;
     ip('-n', wires, 'link', 'set', name, 'master', 'bridge');
     if (!hasNewAddresses) continue;
-    ip('-n', space, 'address', 'add', `${newAddress(index)}/64`, 'dev', 'eth0', 'nodad');
+    ip('-n', space, 'address', 'add', `${newAddress(index)}/64`, 'dev', 'eth0');
     // A browser that finds no way out asks for no such addresses.
     if (index > 0) ip('-n', space, '-6', 'route', 'add', 'default', 'via', newAddress(0));
   }
