@@ -12,22 +12,26 @@ for (let index = 0; index < 30; index++) {
 await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'board0');
 await page.addInitScript(notePaint);
 
-/** From choosing a row to its painted board with the sidebar, against a plain navigation to the same editor page without one. */
+/**
+ * From the release on a row, with a hand that moves on, to its painted board with the sidebar, against a plain navigation to the same editor
+ * page without one.
+ */
 export default {
-  // Was 1.2. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
-  limit: 1.25,
+  // Was 1.25, when no hand was in it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
+  limit: 1.35,
   pairs: 11,
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'board0', '&space=default&workspace=true'));
     const row = page.locator('.qzWSItem[data-gid="default"][data-id="board1"] .qzWSItemTitle');
-    await row.waitFor();
-    return timeTo(() =>
-      row.evaluate((button: HTMLElement) => {
-        const began = Date.now();
-        button.click();
-        return began;
-      }),
-    );
+    await row.hover();
+    return timeTo(async () => {
+      await page.mouse.down();
+      await page.waitForTimeout(80);
+      const began = Date.now();
+      await page.mouse.up();
+      await page.mouse.move(700, 400, { steps: 3 });
+      return began;
+    });
   },
   async bare() {
     await page.goto(await addressOf('mindcove-editorview', 'board0', '&space=default'));

@@ -1,14 +1,9 @@
 import type { Benchmark } from './benchmark.ts';
 import { openEditor, untilPainted } from './support/editor.ts';
-
-const kinds = ['QZ_Rectangle2', 'QZ_Text', 'QZ_Button', 'QZ_StickyNote', 'QZ_ImageComp', 'QZ_Triangle'];
-const components = kinds.map((kind, index) => {
-  const place = `x="${index * 150}" y="${index * 10}" w="${100 + index}" h="60"`;
-  return `<component type="${kind}" eid="${kind}" cid="${kind}" ${place}><settings></settings></component>`;
-});
+import { pageOfKinds } from './support/kinds.ts';
 
 const editor = await openEditor();
-await editor.show(`<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`);
+await editor.show(pageOfKinds);
 const shown = editor.page?.childComponents.data ?? [];
 editor.openPanel(shown.slice(0, 1));
 const panel = editor.lastSetting?.element as HTMLElement;
@@ -46,7 +41,7 @@ async function time(element: HTMLElement, fill: (index: number) => void): Promis
   side.replaceChildren(element);
   await untilPainted(() => {});
   let sum = 0;
-  for (const index of kinds.keys()) sum += await untilPainted(() => fill(index));
+  for (const index of shown.keys()) sum += await untilPainted(() => fill(index));
   return sum;
 }
 

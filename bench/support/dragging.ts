@@ -9,12 +9,18 @@ const steps = 60;
 
 /** A whole editor window with a page for each of these numbers of components. */
 export async function openCanvas(...counts: number[]) {
-  const { editor, pageOf } = await openTestEditor(Object.fromEntries(counts.map((count) => [`with${count}`, storedPage(count)])));
-  document.body.replaceChildren();
-  new EditorWindow(editor, document.body);
-  editor.start();
-  editor.showPageStart();
+  const { editor, pageOf } = await openWindow(Object.fromEntries(counts.map((count) => [`with${count}`, storedPage(count)])));
   return { editor, show: (count: number) => editor.viewPage(pageOf(`with${count}`)) };
+}
+
+/** A whole editor window with these pages, each a saved form by its id. */
+export async function openWindow(pages: Record<string, string>) {
+  const opened = await openTestEditor(pages);
+  document.body.replaceChildren();
+  new EditorWindow(opened.editor, document.body);
+  opened.editor.start();
+  opened.editor.showPageStart();
+  return opened;
 }
 
 /** Selects so many components and presses the first. Answers what sends the pointer's further events, so far from the press. */

@@ -3,6 +3,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { onSingleClick } from '#common/utils/single-click.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { searchField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -19,16 +20,13 @@ import type { ComponentList } from './ComponentList.ts';
 import { previewOnHover } from './hover-preview.ts';
 import { packChooser, recentPackBar } from './pack-bar.ts';
 
-/** A second click on a symbol within this time edits it. */
-const doubleClickTime = 250;
-
 /** Draws the palette: the items of a category in their groups, or as the search has found them. */
 export class PaletteView {
   readonly element = Object.assign(document.createElement('div'), { className: 'palette' });
   /** The one whose categories are shown. */
   project: QZ_Project | null = null;
   private shown = 'featured';
-  private adding = 0;
+  private click?: AbortController;
   /** Where the user has scrolled to in each category. */
   private readonly scrolled = new Map<string, number>();
   private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
@@ -101,12 +99,13 @@ export class PaletteView {
       if (event.button === 0 && editor.isHandlingPointer) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
     };
     const isSymbol = item.pack && item.packid === editor.projectObj?.id;
-    const add = ({ currentTarget, detail }: MouseEvent) => {
+    const add = (event: MouseEvent) => {
+      const { currentTarget, detail } = event;
       leaveControl(currentTarget);
-      clearTimeout(this.adding);
+      this.click?.abort();
       // A double click adds one, or edits a symbol.
       if (detail === 0 || (detail === 1 && !isSymbol)) void list.addItem(item);
-      else if (detail === 1) this.adding = window.setTimeout(() => list.addItem(item), doubleClickTime);
+      else if (detail === 1) this.click = onSingleClick(event, () => list.addItem(item));
       else if (isSymbol) void list.withPacks((packs) => packs.openSymbolEditor(item.n));
     };
     const menu = (event: MouseEvent) => {

@@ -63,7 +63,9 @@ export class SidebarState {
   /** Changes that show already, and that the service has not answered; and how many there have been. */
   pendingChanges = 0;
   changes = 0;
-  readonly timers = { refresh: 0, open: 0, slide: 0 };
+  readonly timers = { refresh: 0, slide: 0 };
+  /** On a row, as long as it may become a double one. */
+  click?: AbortController;
 
   constructor(readonly editor: EditorController) {
     qz_main.derezBarController ??= new DerezBarController(editor);

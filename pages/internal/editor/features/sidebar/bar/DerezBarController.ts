@@ -77,14 +77,15 @@ export class DerezBarController {
     await withItem(link.id, (project) => this.openProject(project, false, page), tellNoBoard);
   }
 
-  /** The user has chosen a project, and may still turn back. */
+  /** The user is choosing a project, and may still turn back. */
   expectProject({ id, projectType, company = '' }: ProjectEntry): void {
+    if (this.isLeaving || isAskedFor(id)) return;
     if (qz_main.WORKSPACE_WINDOW && !qz_main.OFFLINE && projectType === 'uidrawing') askForNext(company, id, lastPageOf(id));
   }
 
   /** False when the window stays. */
   openBoard(entry: ProjectEntry, hash = '', whenSure?: () => Promise<unknown>): Promise<boolean> {
-    if (!isAskedFor(entry.id)) this.expectProject(entry);
+    this.expectProject(entry);
     const findAddress = async () => {
       const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered()]);
       if (!refusal) return address + hash;

@@ -1,6 +1,7 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { onSingleClick } from '#common/utils/single-click.ts';
 import { typeAhead } from '#common/utils/typed-ahead.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
@@ -12,13 +13,11 @@ import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarContro
 import { type SlimProject, slimProject } from '../records.ts';
 import type { RowPlace } from '../SidebarState.ts';
 
-/** So long a click waits for a second one, which renames. */
-const doubleClickTime = 300;
-
 /** From a row to its board, and to a new one. */
 export const openingOperations = {
-  openItem({ shiftKey, detail }: MouseEvent, gid: string, project: SlimProject): void {
-    clearTimeout(this.timers.open);
+  openItem(event: MouseEvent, gid: string, project: SlimProject): void {
+    const { shiftKey, detail } = event;
+    this.click?.abort();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
     this.pressed = { gid, id: project.id, isByKey };
     this.markOpening('');
@@ -27,14 +26,14 @@ export const openingOperations = {
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
-    this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
+    // A second click renames.
+    this.click = onSingleClick(event, () => this.openRow(project));
     // All that can be done before is done by then. What goes into a file is a matter of its user.
-    this.bar.expectProject(project);
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
 
   startRename(gid: string, project: SlimProject): void {
-    clearTimeout(this.timers.open);
+    this.click?.abort();
     this.markOpening('');
     if (this.renaming || !this.listing.rowContext(gid, project).canRename) return;
     this.renaming = { gid, id: project.id };

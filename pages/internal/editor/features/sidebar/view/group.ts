@@ -62,6 +62,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);
+  const expect = ({ button }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.bar.expectProject(project);
   const open = (event: MouseEvent) => {
     sidebar.openItem(event, gid, project);
     leaveControl(event.currentTarget);
@@ -69,7 +70,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const name =
     sidebar.renaming?.gid === gid && sidebar.renaming.id === id
       ? renameField(sidebar, title, (typed) => sidebar.renameProject(project, typed))
-      : html`<button class="qzWSItemTitle" @click=${open} @dblclick=${rename} @keydown=${({ key }: KeyboardEvent) => key === 'F2' && rename()}>
+      : html`<button class="qzWSItemTitle" @pointerdown=${expect} @click=${open} @dblclick=${rename} @keydown=${({ key }: KeyboardEvent) => key === 'F2' && rename()}>
           <span class="qz-clip">${title}</span>${readonly ? html`<span role="img" aria-label="Locked">${icon('lock')}</span>` : nothing}
         </button>`;
   const pressed = sidebar.pressed?.gid === gid && sidebar.pressed.id === id ? sidebar.pressed : null;

@@ -1,0 +1,21 @@
+/** So long after a click, in milliseconds, the press of a second one may come, and so far from it, in pixels. */
+const [longest, farthest] = [220, 4];
+
+/**
+ * For what a double click does not do: acts as soon as none can come any more, when the pointer has moved on or time is up. Aborting the
+ * answer keeps it from acting, as the second click does.
+ */
+export function onSingleClick({ screenX, screenY }: MouseEvent, act: () => unknown): AbortController {
+  const over = new AbortController();
+  const end = () => {
+    over.abort();
+    act();
+  };
+  const timer = setTimeout(end, longest);
+  const options = { capture: true, passive: true, signal: over.signal };
+  const follow = (event: PointerEvent) => Math.hypot(event.screenX - screenX, event.screenY - screenY) > farthest && end();
+  addEventListener('pointermove', follow, options);
+  addEventListener('pointerdown', ({ button }) => button === 0 && clearTimeout(timer), options);
+  over.signal.addEventListener('abort', () => clearTimeout(timer));
+  return over;
+}
