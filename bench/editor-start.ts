@@ -15,7 +15,7 @@ await page.addInitScript(notePaint);
 
 /** From opening a project with one empty page to its first painted frame, against the same Chromium opening a static page. */
 export default {
-  limit: 5.45,
+  limit: 4.6,
   pairs: 15,
   ours: async () => open(await addressOf('editor', 'empty')),
   bare: () => open(pathToFileURL(staticFile).href),

@@ -102,8 +102,11 @@ test('who walks through the boards by keys goes on from the opened one, and what
   const app = await startApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim());
+  const news = () => page.locator('#qzWhatsNew:not([inert]) h2').innerText();
+  const first = await news();
   await page.locator('#qzWhatsNew').getByRole('button', { name: 'Next', exact: true }).click();
-  const entry = await page.locator('#qzWhatsNew h2').innerText();
+  await expect.poll(news).not.toBe(first);
+  const entry = await news();
 
   await row(page, research, 'Themes').focus();
   for (const title of ['Journey', 'Schedule']) {
@@ -112,7 +115,7 @@ test('who walks through the boards by keys goes on from the opened one, and what
     await shows(page, title);
     await expect.poll(focused).toBe(title);
   }
-  await expect.poll(() => page.locator('#qzWhatsNew:not([inert]) h2').innerText()).toBe(entry);
+  await expect.poll(news).toBe(entry);
 
   // Escape leads to the canvas, whose keys then are its own. After a click they are at once.
   await page.keyboard.press('Escape');
@@ -172,6 +175,22 @@ test('who presses another row while a board is on its way gets there, and a pres
   await pressThemes();
   await shows(page, 'Themes');
   expect(await content()).toBe(before);
+
+  // The next one is there, and has no script yet.
+  const pressAgain = await press('Schedule');
+  await page.route('**/*.js', hold);
+  await row(page, research, 'Journey').click();
+  await page.waitForURL(/project=Journey/, { waitUntil: 'commit' });
+  await expect.poll(() => held.length).toBeGreaterThan(0);
+  // A page that has only just come may miss one.
+  const heard = async () => {
+    await pressAgain();
+    return page.evaluate(() => globalThis.shellEarlyPresses?.length);
+  };
+  await expect.poll(heard).toBeGreaterThan(0);
+  await page.unroute('**/*.js');
+  for (const route of held.splice(0)) await route.fallback();
+  await shows(page, 'Schedule');
 
   // Why the window stays can be read once the loader has gone.
   await cutOff(page);

@@ -159,14 +159,16 @@ function watchDestination({ id, session }: AppWindow): { take(): string | null }
 }
 
 /**
- * Runs in frames too: those of another origin learn nothing. It hears each key until the page's own scripts have run, which on a busy machine
- * takes longer than a word.
+ * Runs in frames too: those of another origin learn nothing. It hears each key and press until the page's own scripts have run, which on a
+ * busy machine takes longer than a word.
  */
 const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}') {
-  Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [] });
-  const note = (event) => shellEarlyKeys.push(event);
-  addEventListener('keydown', note, true);
-  addEventListener('DOMContentLoaded', () => removeEventListener('keydown', note, true));
+  Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [], shellEarlyPresses: [] });
+  for (const [type, heard] of [['keydown', shellEarlyKeys], ['pointerdown', shellEarlyPresses]]) {
+    const note = (event) => heard.push(event);
+    addEventListener(type, note, true);
+    addEventListener('DOMContentLoaded', () => removeEventListener(type, note, true));
+  }
 }`;
 
 const permissions = ['notifications', 'clipboard-read', 'clipboard-write', 'microphone', 'camera', 'local-fonts'];

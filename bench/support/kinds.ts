@@ -1,4 +1,4 @@
-const kinds = ['QZ_Rectangle2', 'QZ_Text', 'QZ_Button', 'QZ_StickyNote', 'QZ_ImageComp', 'QZ_Triangle'];
+const kinds = ['QZ_Rectangle2', 'QZ_Text', 'QZ_Button', 'QZ_Note2', 'QZ_ImageComp', 'QZ_Triangle'];
 const components = kinds.map((kind, index) => {
   const place = `x="${index * 150}" y="${index * 10}" w="${100 + index}" h="60"`;
   return `<component type="${kind}" eid="${kind}" cid="${kind}" ${place}><settings></settings></component>`;

@@ -119,6 +119,7 @@ declare global {
   var shellWindowKey: string;
   /** What was pressed before any script of the page ran, and until all had. */
   var shellEarlyKeys: readonly KeyboardEvent[] | undefined;
+  var shellEarlyPresses: readonly PointerEvent[] | undefined;
 }
 
 // Shared values and messages arrive from the start, not only after a first call.

@@ -1,7 +1,11 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { startWindow } from '#common/start-window.ts';
 
-/** The pages that make an account, set a password and confirm an address have one form each: it stays as typed until the service has taken it. As `dialog` forms outside of a dialog they send nothing by themselves, so the key in the address is not lost where this script comes late or not at all. */
+/**
+ * The pages that make an account, set a password and confirm an address have one form each: it stays as typed until the service has taken it.
+ * As `dialog` forms outside of a dialog they send nothing by themselves, so the key in the address is not lost where this script comes late or
+ * not at all.
+ */
 const form = document.querySelector('form') as HTMLFormElement;
 const message = form.querySelector('[role="alert"]') as HTMLElement;
 const button = form.querySelector('button') as HTMLButtonElement;

@@ -28,5 +28,5 @@ test.each([
   QZ_UserSession.setUser({ username: 'ada' } as never);
   Object.assign(QZ_ProjectManager, { getProjectInfoData: () => Promise.reject(new Error(fails)) });
   askForNext('', 'gone', '');
-  expect([await whenAnswered(), isAskedFor('gone')]).toEqual([says, !asksAgain]);
+  expect([await whenAnswered('other'), await whenAnswered('gone'), isAskedFor('gone')]).toEqual(['', says, !asksAgain]);
 });

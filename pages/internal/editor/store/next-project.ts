@@ -48,14 +48,15 @@ export const kindsToCome = (id: string): readonly string[] | undefined => (next?
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 
-/** Resolves with the answer, or as soon as the next page could as well ask by itself. Says why the service refuses the project. */
-export async function whenAnswered(): Promise<string> {
-  const refusal = next?.text.then(
+/** Resolves with the answer, or as soon as the next page could as well ask by itself. Says why the service refuses this project. */
+export async function whenAnswered(id: string): Promise<string> {
+  if (next?.id !== id) return '';
+  const refusal = next.text.then(
     () => '',
     ({ message }: Error) => (message === incompleteReply ? '' : message),
   );
   const isLate = new Promise<string>((resolve) => setTimeout(() => resolve(''), longestWait));
-  const reason = await Promise.race([refusal ?? '', isLate]);
+  const reason = await Promise.race([refusal, isLate]);
   // Who tries again asks again.
   if (reason) next = undefined;
   return reason;

@@ -45,6 +45,9 @@ export const sidebar: Feature = {
     if (!paintHandoff()) return controller.load().then((sidebar) => sidebar?.filled);
     const instead = insteadOfThis();
     if (instead) openInstead(instead);
+    // Pressed before any script had run. The copy lies scrolled as it was with the next frame.
+    const early = globalThis.shellEarlyPresses?.at(-1);
+    if (early) requestAnimationFrame(() => press(early));
     // The next key is for the row that was opened by one.
     if (pressedBefore()?.isByKey) void holdKeysFor(afterPaint().then(() => controller.load()));
     // The copy takes no clicks, so it does not wait long for a slow board.

@@ -87,7 +87,7 @@ export class DerezBarController {
   openBoard(entry: ProjectEntry, hash = '', whenSure?: () => Promise<unknown>): Promise<boolean> {
     this.expectProject(entry);
     const findAddress = async () => {
-      const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered()]);
+      const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered(entry.id)]);
       if (!refusal) return address + hash;
       notice(`The project could not be opened. ${refusal}`, { time: 8000 });
       // Its row may be gone by now.
