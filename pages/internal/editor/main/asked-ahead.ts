@@ -15,6 +15,8 @@ interface Asked {
   project: Promise<OpenProjectRecord>;
   drafts: Promise<Drafts | null>;
   lacksDrafts: boolean;
+  /** The kinds of components that the page will show at once, where that is known. */
+  kinds: readonly string[];
 }
 
 /**
@@ -38,12 +40,12 @@ async function ask(): Promise<Asked | undefined> {
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});
-  return { start, project, drafts, lacksDrafts: false };
+  return { start, project, drafts, lacksDrafts: false, kinds: [] };
 }
 
 /** The page before has asked, as the same user and for this window. The key in the address stays good for loading the page again. */
-function takeOver({ project, hasDrafts }: NextProject): Asked {
+function takeOver({ project, hasDrafts, kinds }: NextProject): Asked {
   const drafts = openDrafts(QZ_UserSession.getUser().username, project.id);
   drafts.catch(() => {});
-  return { start: Promise.resolve(''), project: Promise.resolve(project), drafts, lacksDrafts: !hasDrafts };
+  return { start: Promise.resolve(''), project: Promise.resolve(project), drafts, lacksDrafts: !hasDrafts, kinds };
 }

@@ -5,6 +5,7 @@ import { FileController } from '#subjects/files/FileController.ts';
 import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { keepEarlyPresses } from '../canvas/input/early-presses.ts';
+import { loadKind } from '../components/base/kinds.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import { beginWithMark, beginWithPicture } from '../window/board-before.ts';
@@ -40,6 +41,8 @@ export async function boot(main: EditorMain): Promise<void> {
   });
   // An answer that comes at once is drawn with the window, and not after it. Between two boards that would be blank meanwhile.
   await Promise.race([project.catch(() => {}), isSwitch || new Promise((resolve) => setTimeout(resolve, 100))]);
+  // The code of its components comes while the window is drawn.
+  for (const kind of new Set(asked.kinds)) loadKind(kind).catch(() => {});
   const [id, company] = [given.get('project') ?? '', given.get('company') ?? ''];
   await main.onLoadInterface(new ServiceStore(id, company, project, asked.drafts, asked.lacksDrafts));
 }

@@ -15,6 +15,8 @@ export interface NextProject {
   readonly hasDrafts: boolean;
   /** When it was asked for, in milliseconds. */
   readonly asked: number;
+  /** The kind of each component that the page begins with. */
+  readonly kinds: readonly string[];
 }
 
 const key = 'qzNextProject';
@@ -28,23 +30,24 @@ const longestAge = 10_000;
 /** So long, in milliseconds, it takes the next page to begin. */
 const longestWait = 100;
 
-let next: { readonly id: string; readonly asked: number; readonly text: Promise<string>; kinds?: readonly string[] } | undefined;
+let next: { readonly id: string; readonly asked: number; readonly text: Promise<string>; isAnswered?: boolean } | undefined;
 
 /** Asks for a project that the window is about to show, with this page or the first. The user may still stay here: then nobody has noticed. */
 export function askForNext(company: string, id: string, pageId: string): void {
   const asked = Date.now();
   const asking: typeof next = { id, asked, text: ask(company, id, pageId, asked) };
-  const noteKinds = (text: string) => {
-    // Its tags stand in the text as they are, but for their quotes; that of a page is of the same name.
-    if (text) asking.kinds = [...text.matchAll(/<component type=\W*(?!Page\b)(\w+)/g)].map(([, kind = '']) => kind);
-  };
   // The next page asks by itself, and tells the reason.
-  asking.text.then(noteKinds, () => {});
+  asking.text.then(
+    (text) => {
+      asking.isAnswered = text !== '';
+    },
+    () => {},
+  );
   next = asking;
 }
 
-/** The kind of each component that the next page will begin with; nothing where it has to ask for the project. */
-export const kindsToCome = (id: string): readonly string[] | undefined => (next?.id === id ? next.kinds : undefined);
+/** Whether the next page need not ask for the project. */
+export const isAnswered = (id: string): boolean => next?.id === id && next.isAnswered === true;
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 
@@ -74,9 +77,12 @@ export function giveNext(id: string): void {
 /** What the page before has given for this project, once. */
 export function takeNext(id: string): NextProject | undefined {
   const text = takeStoredText(key);
-  const given = text ? (decodeValue(text) as NextProject) : undefined;
+  const given = text ? { ...(decodeValue(text) as NextProject), kinds: kindsIn(text) } : undefined;
   return given?.project.id === id && given.username === QZ_UserSession.getUser().username && isFresh(given) ? given : undefined;
 }
+
+/** The tags of components stand in the text as they are, but for their quotes; that of a page is of the same name. */
+const kindsIn = (text: string) => [...text.matchAll(/<component type=\W*(?!Page\b)(\w+)/g)].map(([, kind = '']) => kind);
 
 const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < longestAge;
 
@@ -87,6 +93,6 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
     hasDrafts(username, id).catch(() => true),
   ]);
   // Without numbered edits nobody could tell the next page what it has missed.
-  const text = project.unsaved ? encodeValue({ username, project, hasDrafts: isLeft, asked } satisfies NextProject) : '';
+  const text = project.unsaved ? encodeValue({ username, project, hasDrafts: isLeft, asked } satisfies Omit<NextProject, 'kinds'>) : '';
   return text.length > mostText ? '' : text;
 }

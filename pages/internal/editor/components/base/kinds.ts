@@ -21,15 +21,9 @@ export const loadedKinds = new Map<string, Kind>();
 
 provideKinds({ load: loadKind, loaded: loadedKinds });
 
-/** Those with which every editor page begins. */
-export const broughtKinds = new Set<string>();
-
 /** The page has these files, by their kinds: nobody waits for them any more. */
 export function bringKinds(brought: Record<string, Classes>): void {
-  for (const [name, classes] of Object.entries(brought)) {
-    files.set(name, async () => classes);
-    broughtKinds.add(name);
-  }
+  for (const [name, classes] of Object.entries(brought)) files.set(name, async () => classes);
 }
 
 /** The classes of a kind; its file loads on first use. One that extends another kind has the panels of that, unless it brings its own. */

@@ -10,8 +10,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { lastPageOf } from '#editor/canvas/project/last-page.ts';
-import { broughtKinds } from '#editor/components/base/kinds.ts';
-import { askForNext, giveNext, isAskedFor, kindsToCome, whenAnswered } from '#editor/store/next-project.ts';
+import { askForNext, giveNext, isAnswered, isAskedFor, whenAnswered } from '#editor/store/next-project.ts';
 import { leavePicture } from '#editor/window/board-before.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
@@ -34,17 +33,10 @@ declare global {
 
 const notOpened = 'The project could not be opened. Check your connection and try again.';
 
-/** Of more components the drawing takes longer than a frame may. */
-const few = 100;
-
 /** So long, in milliseconds, nobody notices that the window waits. */
 const shortWait = 100;
 
 const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
-
-/** Whether the next page can have these components in its first frame. */
-const showsAtOnce = (kinds?: readonly string[]) =>
-  kinds !== undefined && kinds.length <= few && kinds.every((kind) => broughtKinds.has(kind));
 
 /** The editor window's door to everything outside the open project. */
 export class DerezBarController {
@@ -266,7 +258,7 @@ export class DerezBarController {
       giveNext(id);
       // The browser asks for the next page when this task ends, and takes its time.
       addEventListener('pagehide', () => this.handOver(id), { once: true });
-      if (!showsAtOnce(kindsToCome(id))) leavePicture();
+      if (!isAnswered(id)) leavePicture();
     }
     location.replace(address);
   }
