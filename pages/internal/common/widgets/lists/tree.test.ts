@@ -48,6 +48,12 @@ test.each([
   expect(told).toEqual(result);
 });
 
+test('Tab leads to the buttons of the row that one has come to, wherever the pointer rests', async () => {
+  await userEvent.hover(row('a'));
+  await userEvent.keyboard('{ArrowDown}{Tab}{Enter}');
+  expect(told).toEqual(['hide b']);
+});
+
 test('the menu key is about the row that the arrows have come to, and its menu opens there', async () => {
   tree.element.addEventListener('contextmenu', (event) => {
     openMenu(event, [{ label: `Delete ${tree.itemAt(event)?.id}`, run: () => {} }]);

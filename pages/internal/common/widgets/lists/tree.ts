@@ -137,6 +137,13 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
 
   private useKey(event: KeyboardEvent): void {
     const { rows, active: item } = this;
+    // The row under the pointer shows its buttons too, and may come first.
+    if (event.key === 'Tab' && !event.shiftKey) {
+      const button = this.element.querySelector<HTMLElement>('.is-active button:enabled');
+      button?.focus();
+      if (button?.matches(':focus')) event.preventDefault();
+      return;
+    }
     // In a dialog that asks for one item, Enter first chooses it, and then ends the dialog.
     if (event.key === 'Enter' && this.options.single && item && item === this.selected[0] && this.element.closest('dialog')) return;
     const at = rows.findIndex((row) => row.item === item);

@@ -228,9 +228,14 @@ export abstract class Enterable extends QZ_Component {
   }
 
   private async whenPicturesShow(): Promise<void> {
-    // A picture that fails may go on to another address, up to two times.
-    for (let tries = 0; tries < 3; tries++)
-      await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
+    // A picture that fails may go on to another address, up to two times, or give way to something that is waited for.
+    for (let tries = 0; tries < 3; tries++) {
+      const shown = await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
+      if (shown.every(({ status }) => status === 'fulfilled')) return;
+      // It hears of the failure right after this.
+      await new Promise((resolve) => setTimeout(resolve));
+      this.inside.renderNow();
+    }
   }
 
   private readonly inside = { renderNow: () => this.isStale && this.drawInside() };

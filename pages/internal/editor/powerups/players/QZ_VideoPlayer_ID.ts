@@ -65,7 +65,8 @@ export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
 
   private firstFrame(): HTMLMediaElement {
     const { element } = this.load();
-    if (this.isPicture && element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA && !element.dataset.isAwaited) {
+    const isComing = element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA && !element.error;
+    if (this.isPicture && isComing && !element.dataset.isAwaited) {
       element.dataset.isAwaited = '';
       const events = ['loadeddata', 'error'].map((type) => new Promise((resolve) => element.addEventListener(type, resolve)));
       this.wait(Promise.race([...events, new Promise((resolve) => setTimeout(resolve, patience))]));

@@ -73,6 +73,18 @@ test('what the AI has made is one step with its title, and an answer without a f
   expect(player.text).toBe('Before');
 });
 
+test('a picture waits for the first frame of a film that turns out to have no poster', async () => {
+  const { editor, powerUp: player, all } = await openPowerUp<QZ_VideoPlayer_ID>(storedPowerUp('QZ_VideoPlayer_ID', 'fileID', ''));
+  Object.assign(editor, { RENDER: true });
+  // As one that was just made, it waits for its font and its pictures.
+  Object.assign(player, { fileID: 'film.webm', loadedFamily: '' });
+  player.redrawNow();
+  expect(player.embedLoaded).toBe(false);
+  await editor.whenLoaded();
+  // There is no such film either, which is known by now.
+  expect(all('video').map((film) => (film as HTMLVideoElement).error !== null)).toEqual([true]);
+});
+
 test('a PDF that another host keeps for itself is opened there', async () => {
   const { powerUp: viewer } = await openPowerUp<QZ_PDFViewer_ID>(storedPowerUp('QZ_PDFViewer_ID', 'fileID', 'https://files.invalid/a.pdf'));
   const openURL = vi.fn();
