@@ -3,7 +3,7 @@ import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { incompleteReply } from '#common/remote.ts';
 import { encodeValue } from '#contract/remote-call.ts';
-import { askForNext, isAskedFor, takeNext, whenAnswered } from './next-project.ts';
+import { askForNext, isAnswered, isAskedFor, takeNext, whenAnswered } from './next-project.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -29,4 +29,14 @@ test.each([
   Object.assign(QZ_ProjectManager, { getProjectInfoData: () => Promise.reject(new Error(fails)) });
   askForNext('', 'gone', '');
   expect([await whenAnswered('other'), await whenAnswered('gone'), isAskedFor('gone')]).toEqual(['', says, !asksAgain]);
+});
+
+test('an answer that has waited for the user, who was asked whether to leave, is none for the next page', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  QZ_UserSession.setUser({ username: 'ada' } as never);
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: async () => ({ id: 'a', unsaved: [] }) });
+  askForNext('', 'a', '');
+  await expect.poll(() => isAnswered('a')).toBe(true);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(isAnswered('a')).toBe(false);
 });

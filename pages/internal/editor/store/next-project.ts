@@ -47,7 +47,7 @@ export function askForNext(company: string, id: string, pageId: string): void {
 }
 
 /** Whether the next page need not ask for the project. */
-export const isAnswered = (id: string): boolean => next?.id === id && next.isAnswered === true;
+export const isAnswered = (id: string): boolean => isAskedFor(id) && next?.isAnswered === true;
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 
