@@ -42,7 +42,7 @@ export async function boot(main: EditorMain): Promise<void> {
   // An answer that comes at once is drawn with the window, and not after it. Between two boards that would be blank meanwhile.
   await Promise.race([project.catch(() => {}), isSwitch || new Promise((resolve) => setTimeout(resolve, 100))]);
   // The code of its components comes while the window is drawn.
-  for (const kind of new Set(asked.kinds)) loadKind(kind).catch(() => {});
+  for (const kind of asked.kinds) loadKind(kind).catch(() => {});
   const [id, company] = [given.get('project') ?? '', given.get('company') ?? ''];
   await main.onLoadInterface(new ServiceStore(id, company, project, asked.drafts, asked.lacksDrafts));
 }

@@ -15,7 +15,7 @@ export interface NextProject {
   readonly hasDrafts: boolean;
   /** When it was asked for, in milliseconds. */
   readonly asked: number;
-  /** The kind of each component that the page begins with. */
+  /** The kinds of the components that the page begins with. */
   readonly kinds: readonly string[];
 }
 
@@ -77,12 +77,12 @@ export function giveNext(id: string): void {
 /** What the page before has given for this project, once. */
 export function takeNext(id: string): NextProject | undefined {
   const text = takeStoredText(key);
-  const given = text ? { ...(decodeValue(text) as NextProject), kinds: kindsIn(text) } : undefined;
+  const given = text ? (decodeValue(text) as NextProject) : undefined;
   return given?.project.id === id && given.username === QZ_UserSession.getUser().username && isFresh(given) ? given : undefined;
 }
 
 /** The tags of components stand in the text as they are, but for their quotes; that of a page is of the same name. */
-const kindsIn = (text: string) => [...text.matchAll(/<component type=\W*(?!Page\b)(\w+)/g)].map(([, kind = '']) => kind);
+const kindsIn = (text: string) => [...new Set(Array.from(text.matchAll(/<component type=\W*(?!Page\b)(\w+)/g), ([, kind = '']) => kind))];
 
 const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < longestAge;
 
@@ -93,6 +93,7 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
     hasDrafts(username, id).catch(() => true),
   ]);
   // Without numbered edits nobody could tell the next page what it has missed.
-  const text = project.unsaved ? encodeValue({ username, project, hasDrafts: isLeft, asked } satisfies Omit<NextProject, 'kinds'>) : '';
-  return text.length > mostText ? '' : text;
+  const text = project.unsaved ? encodeValue(project) : '';
+  if (!text || text.length > mostText) return '';
+  return encodeValue({ username, project, hasDrafts: isLeft, asked, kinds: kindsIn(text) } satisfies NextProject);
 }
