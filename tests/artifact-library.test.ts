@@ -5,7 +5,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
-import { insideArtifact } from './harness/inside-artifact.ts';
+import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startPainter } from './harness/start-painter.ts';
@@ -67,7 +67,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
   await typeInField(ada, 'a lunch vote');
   await ada.keyboard.press('Enter');
-  await inside(ada, 'a').getByText('Votes: 0').waitFor();
+  await whenShown(inside(ada, 'a').getByText('Votes: 0'));
   await ada.evaluate(async () => {
     const library = await qz_main.editorController?.use('artifactLibrary');
     void library?.openPublish(qz_main.editorController?.getComponentByCId('a') as never);
@@ -85,7 +85,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   await grace.getByRole('searchbox', { name: 'Search artifacts' }).fill('lunch');
   await grace.getByRole('button', { name: 'Add Lunch vote' }).click();
   const added = insideArtifact(grace, '.qzWFCompCls:not(#a, #b, #p)');
-  await added.getByText('Votes: 0').waitFor();
+  await whenShown(added.getByText('Votes: 0'));
 
   // It shows pictures of the board, though it reaches no project.
   await grace.evaluate(() => {
@@ -102,7 +102,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   await grace.keyboard.press('Escape');
 
   // Changed by AI it is the board's own, and remembers where it came from.
-  await added.getByText('Votes: 0').waitFor();
+  await whenShown(added.getByText('Votes: 0'));
   model.say(page.replace("'Votes: '", "'Yes: '"));
   const changed = await grace.evaluate(async () => {
     const { editorController: editor, rtc } = qz_main;
@@ -113,22 +113,22 @@ test('an artifact is published, found and put into another tile, and one undo br
   });
   expect(changed).toMatchObject({ rev: 1, forkedFrom: expect.stringMatching(/^art_/) });
   expect(changed).not.toHaveProperty('source');
-  await added.getByText('Yes: 0').waitFor();
+  await whenShown(added.getByText('Yes: 0'));
 
   // Into the tile that holds one.
   await ada.locator('#a').dblclick();
   await inside(ada, 'a').getByRole('button', { name: 'Vote' }).click();
-  await inside(grace, 'a').getByText('Votes: 1').waitFor();
+  await whenShown(inside(grace, 'a').getByText('Votes: 1'));
   await ada.evaluate(async () => {
     const library = await qz_main.editorController?.use('artifactLibrary');
     library?.pickFor(qz_main.editorController?.getComponentByCId('a') as never);
   });
   await ada.getByRole('button', { name: 'Add Crewdeck' }).click();
   await ada.getByRole('button', { name: 'Load', exact: true }).click();
-  for (const window of [ada, grace]) await inside(window, 'a').getByText('Watch a video together').waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window, 'a').getByText('Watch a video together'));
   await ada.keyboard.press('Escape');
   await ada.keyboard.press('Control+z');
-  for (const window of [ada, grace]) await inside(window, 'a').getByText('Votes: 1').waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window, 'a').getByText('Votes: 1'));
 });
 
 test('a picture is edited over the board: cropped, turned over and grey as any program would, for everybody, and back by one undo', async () => {

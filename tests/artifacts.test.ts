@@ -9,7 +9,7 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { type Scripted, startTestModel } from '#service/ai/startTestModel.ts';
-import { insideArtifact } from './harness/inside-artifact.ts';
+import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -57,7 +57,7 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   const model = await startModel(`\`\`\`html\n${lottery}\n\`\`\``);
   const { ada, grace } = await openTogether('Editor', [tile()], model.settings);
   await ask(ada, 'a lottery for our stand-up');
-  await inside(ada).getByText('Ada and Grace').waitFor();
+  await whenShown(inside(ada).getByText('Ada and Grace'));
   await expect.poll(() => textIn(grace)).toBe('Drawn nobody, added 0');
   await ada.locator('#a').dblclick();
   await inside(ada).getByRole('button', { name: 'Draw' }).click();
@@ -81,10 +81,10 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   await choose('Change only its content');
   await typeInField(ada, 'Lin takes the place of Grace');
   await ada.keyboard.press('Enter');
-  for (const window of [ada, grace]) await inside(window).getByText('Ada and Lin').waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window).getByText('Ada and Lin'));
   await expect.poll(() => textIn(grace)).toBe('Drawn Lin, of course., added 1');
   await choose('Back to the version before');
-  for (const window of [ada, grace]) await inside(window).getByText('Ada and Grace').waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window).getByText('Ada and Grace'));
   await choose('Back to the version before');
   await ada.getByText('There is no previous AI version to revert to yet.').waitFor();
   // What people share outlives a change of the application itself, for which a page that cannot run is written again.
@@ -129,7 +129,7 @@ test('an artifact that never ends stops neither the board nor the one beside it'
   const app = await startApplication(model);
   const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
   await ask(editor, 'a lottery');
-  await inside(editor).getByText('Ada and Grace').waitFor();
+  await whenShown(inside(editor).getByText('Ada and Grace'));
   model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
   await ask(editor, 'a loop', 'b');
   await editor.locator('#b iframe').waitFor();
@@ -159,7 +159,7 @@ test('the picture of a page stays as it is while an artifact on it hangs', async
     });
   };
   await ask(editor, 'a lottery');
-  await inside(editor).getByText('Ada and Grace').waitFor();
+  await whenShown(inside(editor).getByText('Ada and Grace'));
   const picture = await renewPicture();
   expect(picture).toBeTruthy();
   model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
@@ -194,7 +194,7 @@ test('an artifact that floods the board is stopped, and the user reads why', asy
   const app = await startApplication(model);
   const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
   await ask(editor, 'a lottery');
-  await inside(editor).getByText('Ada and Grace').waitFor();
+  await whenShown(inside(editor).getByText('Ada and Grace'));
   const flood = "setInterval(() => { for (let i = 0; i < 200; i++) shared.set({ a: 'x'.repeat(300000) + i }); }, 10)";
   model.say(`<title>Flood</title><p>Busy</p><script>${flood}</script>`);
   await ask(editor, 'a flood', 'b');
@@ -315,7 +315,7 @@ test('an application that leads its frame to another host is brought back, for a
   const model = await startModel(leaver);
   const { app, ada, project, projects, user } = await openTogether('Editor', [tile()], model.settings);
   await ask(ada, 'one that leaves');
-  await inside(ada).getByText('Address').waitFor();
+  await whenShown(inside(ada).getByText('Address'));
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   await ada.evaluate(() => qz_main.editorController?.saveProject());
   const stranger = await openStranger();

@@ -160,7 +160,6 @@ test('a section is added, named and themed, carries its note, and comes back in 
   await board.evaluate(() => qz_main.editorController?.saveProject());
   await board.keyboard.press('Control+p');
   await board.waitForURL(/mode\/play/);
-  board.on('dialog', (dialog) => void dialog.accept().catch(() => {}));
   await board.reload();
   await board.waitForFunction(() => globalThis.qz_main?.editorController?.PLAYMODE);
   await expect.poll(() => board.locator('.frame-chip .kind-label').textContent()).toBe('Ideas');

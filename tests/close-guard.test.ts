@@ -10,8 +10,6 @@ import { type Application, startApplication } from './harness/start-application.
 test('a page whose changes cannot be saved closes only when the user agrees', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app);
-  // Playwright would answer the browser's own question.
-  editor.on('dialog', () => {});
   const browser = await editor.context().newCDPSession(editor);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await cutOff(editor);
@@ -33,7 +31,6 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   const app = await startApplication();
   const { editor, user } = await openProject(app);
   const dashboard = await app.signIn(user);
-  editor.on('dialog', () => {});
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await dashboard.getByRole('navigation', { name: 'Spaces' }).waitFor();
   const logOut = () => dashboard.evaluate(() => Reflect.get(qz_main, 'logoutSession').call(qz_main));

@@ -36,10 +36,7 @@ async function openThree() {
     return openEditor(other, member, project);
   };
   const [grace, second] = await Promise.all([come(), come()]);
-  for (const page of [ada, grace, second]) {
-    page.on('dialog', () => {});
-    await page.evaluate(followTracks);
-  }
+  for (const page of [ada, grace, second]) await page.evaluate(followTracks);
   return { ada, grace, second };
 }
 
@@ -206,9 +203,6 @@ async function openBoard() {
   await press(ada, 'Switch to the new layout');
   await other.page('signin');
   const grace = await openEditor(other, member, { id: 'Themes', company: user.company }, 'mindcove-editorview');
-  for (const page of [ada, grace]) {
-    page.on('dialog', () => {});
-  }
   await ada.locator('#qzWhatsNewClose').click();
   return { app, ada, grace };
 }

@@ -60,7 +60,6 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
   // Neither a lost connection nor a closed window takes it away.
   await one.evaluate(() => qz_main.rtc?.socket?.io.engine.close());
   await one.waitForFunction(() => qz_main.rtc?.socket?.connected && qz_main.rtc.isInStep);
-  one.on('dialog', () => {});
   void (await one.context().newCDPSession(one)).send('Page.close').catch(() => {});
   await one.getByRole('alertdialog', { name: 'The component that you are editing is not saved.' }).waitFor();
   await press(one, 'Cancel');

@@ -10,7 +10,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_PrototypeLite_ID } from '#editor/powerups/prototype/QZ_PrototypeLite_ID.ts';
 import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
-import { insideArtifact } from './harness/inside-artifact.ts';
+import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -88,10 +88,10 @@ test('a prototype is made by AI and clicked through, and a change of one element
   await inside(ada).getByRole('button', { name: 'Edit with AI' }).click();
   await ada.getByRole('textbox', { name: 'What shall change?' }).fill('call it Join now');
   await ada.getByRole('button', { name: 'Change this element' }).click();
-  for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'Join now' }).waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window).getByRole('button', { name: 'Join now' }));
   await ada.locator('#a h2').click();
   await ada.keyboard.press('Control+z');
-  for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'See all' }).waitFor();
+  for (const window of [ada, grace]) await whenShown(inside(window).getByRole('button', { name: 'See all' }));
 
   // Another device is one step, too.
   const deviceOf = (window: Page) =>
@@ -119,7 +119,7 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
     await ada.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
     await typeInField(ada, 'a tour');
     await ada.keyboard.press('Enter');
-    await ready.waitFor();
+    await whenShown(ready);
   }
   await ada.locator('#b').dblclick({ position: { x: 200, y: 300 } });
   await inArtifact.getByRole('button', { name: 'Tour' }).click();

@@ -205,8 +205,6 @@ test('two write the document at once and nothing is lost, not even what is typed
   await grace.getByRole('button', { name: 'Checkout 2' }).waitFor();
 
   await append(ada, 'Scope', ' at last');
-  // Without a listener Playwright itself would agree to the closing, sometimes before the application has refused it.
-  ada.on('dialog', () => {});
   void (await ada.context().newCDPSession(ada)).send('Page.close');
   await soon(async () => expect(ada.isClosed()).toBe(true));
   const stored = await projects.getDocs(user, project.id);

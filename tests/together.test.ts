@@ -27,8 +27,6 @@ test('what one writes shows at the other, and what both write while the service 
 
   // The service has all of it: nothing is lost, and nobody asked.
   await one.getByText('Saved', { exact: true }).waitFor();
-  // With a listener, the program that drives the test answers no question by itself.
-  one.on('dialog', () => {});
   const browser = await one.context().newCDPSession(one);
   await one.evaluate(() => {
     const editor = qz_main.editorController;

@@ -58,7 +58,6 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
   const dashboard = await app.page('dashboard');
   // Nobody but its user puts anything into a file: a project of the service would save itself, and close without a question.
   const editor = await openNewFile(app, join(publisher.home, 'plan.wire'));
-  editor.on('dialog', () => {});
   await editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await app.ask(dashboard, 'qz-ota-check');
 

@@ -215,7 +215,11 @@ export class Application {
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
     const reached = this.computer ? await this.computer.reach(Number(port)) : port;
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${reached}`, { noDefaults: true, timeout: patience });
-    for (const context of this.browser.contexts()) context.setDefaultTimeout(patience);
+    for (const context of this.browser.contexts()) {
+      context.setDefaultTimeout(patience);
+      // With a listener, the program that drives the test answers no question by itself, at times before the application does.
+      context.on('dialog', () => {});
+    }
     // A launch page goes on by itself, also while a test leads the window elsewhere.
     await soon(() => expect(this.pages[0]?.url()).toMatch(/\/(?!launch)[\w-]+\.html/));
   }
