@@ -159,12 +159,12 @@ function watchDestination({ id, session }: AppWindow): { take(): string | null }
 }
 
 /**
- * Runs in frames too: those of another origin learn nothing. It hears each key and press until the page's own scripts have run, which on a
+ * Runs in frames too: those of another origin learn nothing. It hears each key, press and release until the page's own scripts have run, which on a
  * busy machine takes longer than a word.
  */
 const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}') {
   Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [], shellEarlyPresses: [] });
-  for (const [type, heard] of [['keydown', shellEarlyKeys], ['pointerdown', shellEarlyPresses]]) {
+  for (const [type, heard] of [['keydown', shellEarlyKeys], ['pointerdown', shellEarlyPresses], ['pointerup', shellEarlyPresses]]) {
     const note = (event) => heard.push(event);
     addEventListener(type, note, true);
     addEventListener('DOMContentLoaded', () => removeEventListener(type, note, true));

@@ -1,11 +1,11 @@
-/** So long after a click, in milliseconds, the press of a second one may come, and so far from it, in pixels. */
-const [longest, farthest] = [220, 4];
+/** So far from a click, in pixels, a second one belongs to it. */
+const farthest = 4;
 
 /**
  * For what a double click does not do: acts as soon as none can come any more, when the pointer has moved on or time is up. Aborting the
- * answer keeps it from acting, as the second click does.
+ * answer keeps it from acting, as the second click does. After 220 milliseconds hardly anybody has yet to begin that.
  */
-export function onSingleClick({ screenX, screenY }: MouseEvent, act: () => unknown): AbortController {
+export function onSingleClick({ screenX, screenY }: MouseEvent, act: () => unknown, longest = 220): AbortController {
   const over = new AbortController();
   const end = () => {
     over.abort();

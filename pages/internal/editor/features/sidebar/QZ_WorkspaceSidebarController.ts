@@ -77,6 +77,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     const { lifetime } = this.editor;
     this.listing.readCache();
     this.pressed = pressedBefore();
+    if (this.pressed?.isTwice) this.renaming = this.pressed;
     this.openHome();
     document.getElementById('qzWSSidebar')?.remove();
     document.body.prepend(this.element);

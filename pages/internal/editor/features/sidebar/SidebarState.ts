@@ -18,6 +18,10 @@ export interface RowPlace {
 /** The row that was pressed to open its board. */
 export interface PressedRow extends RowPlace {
   isByKey: boolean;
+  /** In milliseconds, like `Date.now()`. */
+  at: number;
+  /** The second press, which renames it, came when its board was on the way already. */
+  isTwice?: boolean;
 }
 
 /** What the topics of the sidebar share. Only its `listing` outlasts the page. */

@@ -10,7 +10,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
-import { insteadOfThis, newsBefore, paintHandoff, pressedBefore, rowBeneath } from './handoff.ts';
+import { followPresses, insteadOfThis, newsBefore, paintHandoff, pressedBefore, rowBeneath } from './handoff.ts';
 import { beginsAside, isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import type { RowPlace } from './SidebarState.ts';
@@ -28,7 +28,7 @@ const onLiveMeeting = async (data: LiveNotice) => {
   if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
 };
 
-const openInstead = controller.run((sidebar, row: RowPlace) => sidebar.openInstead(row));
+const openInstead = controller.run((sidebar, row: RowPlace, at?: number) => sidebar.openInstead(row, at));
 
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {
@@ -39,17 +39,16 @@ export const sidebar: Feature = {
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
     const press = (event: PointerEvent) => {
       const row = rowBeneath(event);
-      if (row) openInstead(row);
+      if (row) openInstead(row, performance.timeOrigin + event.timeStamp);
     };
-    addEventListener('pointerdown', press, { capture: true, signal: lifetime });
-    if (!paintHandoff()) return controller.load().then((sidebar) => sidebar?.filled);
+    const isPainted = paintHandoff();
+    followPresses(press, lifetime);
+    if (!isPainted) return controller.load().then((sidebar) => sidebar?.filled);
     const instead = insteadOfThis();
     if (instead) openInstead(instead);
-    // Pressed before any script had run. The copy lies scrolled as it was with the next frame.
-    const early = globalThis.shellEarlyPresses?.at(-1);
-    if (early) requestAnimationFrame(() => press(early));
-    // The next key is for the row that was opened by one.
-    if (pressedBefore()?.isByKey) void holdKeysFor(afterPaint().then(() => controller.load()));
+    // The next key is for the row that was opened by one, or for its name.
+    const pressed = pressedBefore();
+    if (pressed?.isByKey || pressed?.isTwice) void holdKeysFor(afterPaint().then(() => controller.load()));
     // The copy takes no clicks, so it does not wait long for a slow board.
     setTimeout(() => lifetime.aborted || controller.load(), 1500);
     return true;

@@ -13,18 +13,21 @@ interface Handoff {
   pressed: PressedRow | null;
   /** Pressed when this way had begun: the next page goes on there. */
   instead: RowPlace | null;
+  /** The press is heard, and its release is for the next page. */
+  isDown: boolean;
   /** The card with the news, while that is open. */
   news: string;
 }
 
 let taken: Handoff | undefined;
+let isDown = false;
 let news: HTMLElement | null = null;
 
 export function writeHandoff(id: string, from: string | null, { pressed = null, instead = null }: Partial<Handoff> = {}): void {
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, pressed, instead, news };
+  const handoff: Handoff = { id, from, html, scroll, pressed, instead, isDown, news };
   writeStored(key, handoff, 'sessionStorage');
 }
 
@@ -53,6 +56,24 @@ export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;
 
 /** The row that was pressed too late for the page before. */
 export const insteadOfThis = (): RowPlace | null => taken?.instead ?? null;
+
+/**
+ * Takes each press from now on, and the last one that came before any script had run. Nobody hears the one that comes while a page gives way
+ * to the next, which then hears its release.
+ */
+export function followPresses(take: (event: PointerEvent) => void, signal: AbortSignal): void {
+  isDown = !taken || taken.isDown;
+  const isPress = ({ type }: PointerEvent) => {
+    const isHeard = isDown;
+    isDown = type === 'pointerdown';
+    return isDown || !isHeard;
+  };
+  const early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
+  // The copy of the sidebar lies scrolled as it was with the next frame.
+  if (early) requestAnimationFrame(() => take(early));
+  for (const type of ['pointerdown', 'pointerup'] as const)
+    addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
+}
 
 /** The row under a press that it cannot take itself: the sidebar is a copy, or the page is leaving. */
 export function rowBeneath({ target, button, clientX, clientY }: PointerEvent): RowPlace | null {

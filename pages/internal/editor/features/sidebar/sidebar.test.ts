@@ -83,7 +83,7 @@ test('a board that was just opened comes first among the recent ones once no han
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
   sidebar.state.items.recents = rows('a', 'b', 'c');
   Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('new', 'b', 'a') });
-  sidebar.pressed = { gid: 'default', id: 'new', isByKey: false };
+  sidebar.pressed = { gid: 'default', id: 'new', isByKey: false, at: 0 };
   const order = () => sidebar.state.items.recents?.map(({ id }) => id).join(' ');
   await sidebar.fetchGroup('recents');
   expect(order()).toBe('a b c');
@@ -161,6 +161,24 @@ test('a row that is pressed while another board is on its way opens if that is r
     else await userEvent.keyboard('{Escape}');
     await leaving;
     expect(opened.mock.calls.map(([{ id }]) => id)).toEqual(isRefused ? ['plan', 'other'] : ['plan', 'other', 'plan']);
+  }
+});
+
+test('the second press of a slow double click, which comes when the board is on its way or there already, renames it; a later one does nothing', async () => {
+  const { editor, sidebar, row } = await openSidebar();
+  Object.assign(row, { permissionType: 'Owner' });
+  const press = (at: number) => sidebar.openInstead({ gid: 'default', id: 'plan' }, at);
+  const renames = () => [sidebar.pressed?.isTwice, sidebar.renaming?.id];
+  for (const isThere of [false, true]) {
+    sidebar.opening = isThere ? '' : 'plan';
+    sidebar.bar.isLeaving = !isThere;
+    if (isThere) Object.assign(editor.projectObj ?? {}, { id: 'plan' });
+    sidebar.pressed = { gid: 'default', id: 'plan', isByKey: false, at: 1000 };
+    press(1500);
+    expect(renames()).toEqual([undefined, undefined]);
+    sidebar.pressed.at = 1000;
+    press(1200);
+    expect(renames()).toEqual(isThere ? [undefined, 'plan'] : [true, undefined]);
   }
 });
 

@@ -13,21 +13,26 @@ import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarContro
 import { type SlimProject, slimProject } from '../records.ts';
 import type { RowPlace } from '../SidebarState.ts';
 
+/**
+ * Whoever presses a row twice renames it. So long after the click, in milliseconds, the board waits for that; the second press of a slow
+ * double click finds it on its way, and renames it there.
+ */
+const [shortWait, latestSecondPress] = [120, 300];
+
 /** From a row to its board, and to a new one. */
 export const openingOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;
     this.click?.abort();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
-    this.pressed = { gid, id: project.id, isByKey };
+    this.pressed = { gid, id: project.id, isByKey, at: Date.now() };
     this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
-    // A second click renames.
-    this.click = onSingleClick(event, () => this.openRow(project));
+    this.click = onSingleClick(event, () => this.openRow(project), shortWait);
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
@@ -52,13 +57,21 @@ export const openingOperations = {
     await this.leaveWith(() => this.bar.openProject(project, shift));
   },
 
-  /** Somebody has changed their mind while a board is on its way. Where this page is as good as gone, the next one goes on there. */
-  openInstead({ gid, id }: RowPlace): void {
+  /**
+   * Somebody has changed their mind while a board is on its way, or has pressed its row for the second time. Where this page is as good as
+   * gone, the next one goes on there. `at` is when it was pressed, if that was just now.
+   */
+  openInstead({ gid, id }: RowPlace, at?: number): void {
     const project = this.state.items[gid]?.find((each) => each.id === id);
     const isOnWay = this.bar.isLeaving;
     // Whoever goes home or makes a board is not held up.
-    if (!project || (isOnWay ? !this.opening : id === this.openId)) return;
-    this.pressed = { gid, id, isByKey: false };
+    if (!project || (isOnWay && !this.opening)) return;
+    const { pressed } = this;
+    const isSecond = at && pressed?.gid === gid && pressed.id === id && at - pressed.at < latestSecondPress;
+    if (isSecond && isOnWay) pressed.isTwice = true;
+    else if (isSecond) this.startRename(gid, project);
+    if (isSecond || (!isOnWay && id === this.openId)) return;
+    this.pressed = { gid, id, isByKey: false, at: at ?? 0 };
     if (!isOnWay) return void this.openRow(project);
     this.instead = { gid, id: project.id };
     this.opening = project.id;
