@@ -195,8 +195,9 @@ export class DerezBarController {
     if (before && (await this.openBoard(before))) leaveNotice(`The project could not be opened. ${this.editor.loadingProblem}`);
   }
 
-  /** The next start lands here. */
+  /** The next start lands here. What is to be said after a way that goes on is for the page where it ends. */
   announceBoard(): void {
+    if (this.isLeaving) return;
     const { projectObj } = this.editor;
     showLeftNotice();
     // Where that was the last board, this one was only made in its place.
