@@ -64,8 +64,11 @@ export class Listing {
     }
   }
 
-  writeCache(): void {
-    const kept = Object.entries(this.state.items).filter(([gid]) => this.state.expanded[gid] || ALWAYS_LOADED.includes(gid));
+  /** The next page may begin with one more group unfolded. */
+  writeCache(more?: string): void {
+    const kept = Object.entries(this.state.items).filter(
+      ([gid]) => this.state.expanded[gid] || gid === more || ALWAYS_LOADED.includes(gid),
+    );
     const text = JSON.stringify({ ...this.state, items: Object.fromEntries(kept) });
     if (text !== this.written) writeStoredText(this.cacheKey, text);
     this.written = text;

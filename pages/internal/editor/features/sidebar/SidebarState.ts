@@ -15,11 +15,16 @@ export interface RowPlace {
   id?: string;
 }
 
-/** The row that was pressed to open its board. */
-export interface PressedRow extends RowPlace {
-  isByKey: boolean;
-  /** In milliseconds, like `Date.now()`. */
+/** When and where the hand has pressed: in milliseconds, like `Date.now()`, and as `clientY`. */
+export interface Press {
   at: number;
+  y: number;
+}
+
+/** The row that was pressed to open its board. */
+export interface PressedRow extends RowPlace, Press {
+  isByKey: boolean;
+  canRename: boolean;
   /** The second press, which renames it, came when its board was on the way already. */
   isTwice?: boolean;
 }

@@ -10,10 +10,10 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
-import { followPresses, insteadOfThis, newsBefore, paintHandoff, pressedBefore, rowBeneath } from './handoff.ts';
+import { followPresses, insteadOfThis, newsBefore, paintHandoff, pressedBefore, pressOf, rowBeneath } from './handoff.ts';
 import { beginsAside, isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
-import type { RowPlace } from './SidebarState.ts';
+import type { Press, RowPlace } from './SidebarState.ts';
 
 const bar = new Lazy('derezBarController', async () => (await import('./bar/DerezBarController.ts')).DerezBarController);
 const controller = new Lazy(
@@ -28,7 +28,7 @@ const onLiveMeeting = async (data: LiveNotice) => {
   if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
 };
 
-const openInstead = controller.run((sidebar, row: RowPlace, at?: number) => sidebar.openInstead(row, at));
+const openInstead = controller.run((sidebar, row: RowPlace, press?: Press) => sidebar.openInstead(row, press));
 
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {
@@ -39,7 +39,7 @@ export const sidebar: Feature = {
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
     const press = (event: PointerEvent) => {
       const row = rowBeneath(event);
-      if (row) openInstead(row, performance.timeOrigin + event.timeStamp);
+      if (row) openInstead(row, pressOf(event));
     };
     const isPainted = paintHandoff();
     followPresses(press, lifetime);

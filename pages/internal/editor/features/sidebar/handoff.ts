@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { placeNews } from './news/place-news.ts';
-import type { PressedRow, RowPlace } from './SidebarState.ts';
+import type { Press, PressedRow, RowPlace } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -19,9 +19,14 @@ interface Handoff {
   news: string;
 }
 
+/** A press that comes so soon after a click, in milliseconds, and so near, in pixels, makes a double one of it, as for the system. */
+const [latestSecond, farthestSecond] = [500, 4];
+
 let taken: Handoff | undefined;
 let isDown = false;
 let news: HTMLElement | null = null;
+/** Until the copy of the sidebar lies as the page before has left it. */
+let scrollCopy: (() => void) | undefined;
 
 export function writeHandoff(id: string, from: string | null, { pressed = null, instead = null }: Partial<Handoff> = {}): void {
   const element = document.getElementById('qzWSSidebar');
@@ -43,8 +48,12 @@ export function paintHandoff(): boolean {
   // A board that is just beginning has something else to say.
   if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
+  scrollCopy = () => {
+    scrollCopy = undefined;
+    copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
+  };
   // With the next frame: now the browser would lay out the window that is still to be filled.
-  if (handoff.scroll) requestAnimationFrame(() => copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll));
+  if (handoff.scroll) requestAnimationFrame(() => scrollCopy?.());
   return true;
 }
 
@@ -75,8 +84,20 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
 }
 
+/** Whether this press is the second of a double click. */
+export const isSecondPress = (first: Press | null, { at, y }: Press): boolean =>
+  first !== null && at - first.at < latestSecond && Math.abs(y - first.y) <= farthestSecond;
+
+export const pressOf = ({ timeStamp, clientY }: UIEvent & { clientY: number }): Press => ({
+  at: performance.timeOrigin + timeStamp,
+  y: clientY,
+});
+
 /** The row under a press that it cannot take itself: the sidebar is a copy, or the page is leaving. */
-export function rowBeneath({ target, button, clientX, clientY }: PointerEvent): RowPlace | null {
+export function rowBeneath(event: PointerEvent): RowPlace | null {
+  const { target, button, clientX, clientY } = event;
+  // The user has pressed what the page before has shown.
+  scrollCopy?.();
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
   const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover]') !== null;
@@ -85,6 +106,9 @@ export function rowBeneath({ target, button, clientX, clientY }: PointerEvent): 
     return clientX >= left && clientX < right && clientY >= top && clientY < bottom;
   };
   if (!list || !isCovered || isElsewhere || button !== 0 || !isIn(list)) return null;
+  // Its page may list other rows there than the one before, as after a search.
+  const first = pressedBefore();
+  if (first && isSecondPress(first, pressOf(event))) return first;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
   return id ? { gid, id } : null;
 }

@@ -8,16 +8,17 @@ import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
+import { isSecondPress } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { type SlimProject, slimProject } from '../records.ts';
-import type { RowPlace } from '../SidebarState.ts';
+import type { Press, RowPlace } from '../SidebarState.ts';
 
 /**
  * Whoever presses a row twice renames it. So long after the click, in milliseconds, the board waits for that; the second press of a slow
  * double click finds it on its way, and renames it there.
  */
-const [shortWait, latestSecondPress] = [120, 300];
+const shortWait = 120;
 
 /** From a row to its board, and to a new one. */
 export const openingOperations = {
@@ -25,12 +26,13 @@ export const openingOperations = {
     const { shiftKey, detail } = event;
     this.click?.abort();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
-    this.pressed = { gid, id: project.id, isByKey, at: Date.now() };
+    const { canRename } = this.listing.rowContext(gid, project);
+    this.pressed = { gid, id: project.id, isByKey, canRename, at: Date.now(), y: event.clientY };
     this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
-    const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
+    const mayBeDouble = detail === 1 && !shiftKey && canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
     this.click = onSingleClick(event, () => this.openRow(project), shortWait);
     // All that can be done before is done by then. What goes into a file is a matter of its user.
@@ -59,19 +61,21 @@ export const openingOperations = {
 
   /**
    * Somebody has changed their mind while a board is on its way, or has pressed its row for the second time. Where this page is as good as
-   * gone, the next one goes on there. `at` is when it was pressed, if that was just now.
+   * gone, the next one goes on there. `press` tells of a press that came just now.
    */
-  openInstead({ gid, id }: RowPlace, at?: number): void {
-    const project = this.state.items[gid]?.find((each) => each.id === id);
-    const isOnWay = this.bar.isLeaving;
-    // Whoever goes home or makes a board is not held up.
-    if (!project || (isOnWay && !this.opening)) return;
+  openInstead({ gid, id }: RowPlace, press?: Press): void {
     const { pressed } = this;
-    const isSecond = at && pressed?.gid === gid && pressed.id === id && at - pressed.at < latestSecondPress;
-    if (isSecond && isOnWay) pressed.isTwice = true;
-    else if (isSecond) this.startRename(gid, project);
-    if (isSecond || (!isOnWay && id === this.openId)) return;
-    this.pressed = { gid, id, isByKey: false, at: at ?? 0 };
+    const isOnWay = this.bar.isLeaving;
+    if (press && pressed?.gid === gid && pressed.id === id && isSecondPress(pressed, press)) {
+      if (isOnWay) pressed.isTwice = pressed.canRename;
+      else if (pressed.canRename) this.renaming ??= { gid, id };
+      return void this.redraw();
+    }
+    const project = this.state.items[gid]?.find((each) => each.id === id);
+    // Whoever goes home or makes a board is not held up.
+    if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
+    const { canRename } = this.listing.rowContext(gid, project);
+    this.pressed = { gid, id, isByKey: false, canRename, at: 0, y: 0, ...press };
     if (!isOnWay) return void this.openRow(project);
     this.instead = { gid, id: project.id };
     this.opening = project.id;
@@ -98,7 +102,7 @@ export const openingOperations = {
     this.search = '';
     if (this.pressed?.id !== this.opening) this.pressed = null;
     this.state.scroll = this.list.scrollTop;
-    this.listing.writeCache();
+    this.listing.writeCache(this.pressed?.gid);
     this.renderNow();
   },
 

@@ -1,0 +1,22 @@
+import { afterEach, expect, test } from 'vitest';
+import { paintHandoff, rowBeneath, writeHandoff } from './handoff.ts';
+
+const address = location.href;
+afterEach(() => history.replaceState(null, '', address));
+
+test('a press on the copy of the list is for the row that was seen there, and the second one of a double click for that of the first', () => {
+  Object.assign(globalThis, { qz_main: {} });
+  const rows = ['a', 'b', 'c', 'd'].map((id) => `<div class="qzWSItem" data-gid="default" data-id="${id}" style="height: 50px"></div>`);
+  const look = 'position: fixed; top: 0; left: 0; width: 100px; height: 100px; overflow: auto';
+  document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${rows.join('')}</nav></aside>`;
+  document.querySelector('.qzWSBody')?.scrollTo(0, 100);
+  // It was found by a search, which the next page no longer has.
+  const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), y: 20 };
+  writeHandoff('found', null, { pressed });
+  document.body.innerHTML = '';
+  history.replaceState(null, '', '?project=found');
+
+  expect(paintHandoff()).toBe(true);
+  const press = (clientY: number) => rowBeneath(new PointerEvent('pointerdown', { clientX: 10, clientY }))?.id;
+  expect([press(70), press(22), press(40)]).toEqual(['d', 'found', 'c']);
+});
