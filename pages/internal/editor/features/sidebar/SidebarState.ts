@@ -15,9 +15,10 @@ export interface RowPlace {
   id?: string;
 }
 
-/** When and where the hand has pressed: in milliseconds, like `Date.now()`, and as `clientY`. */
+/** When and where the hand has pressed: in milliseconds, like `Date.now()`, and in the window. */
 export interface Press {
   at: number;
+  x: number;
   y: number;
 }
 

@@ -11,12 +11,12 @@ test('a press on the copy of the list is for the row that was seen there, and th
   document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${rows.join('')}</nav></aside>`;
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
   // It was found by a search, which the next page no longer has.
-  const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), y: 20 };
+  const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), x: 12, y: 20 };
   writeHandoff('found', null, { pressed });
   document.body.innerHTML = '';
   history.replaceState(null, '', '?project=found');
 
   expect(paintHandoff()).toBe(true);
-  const press = (clientY: number) => rowBeneath(new PointerEvent('pointerdown', { clientX: 10, clientY }))?.id;
-  expect([press(70), press(22), press(40)]).toEqual(['d', 'found', 'c']);
+  const press = (clientY: number, clientX = 10) => rowBeneath(new PointerEvent('pointerdown', { clientX, clientY }))?.id;
+  expect([press(70), press(22), press(22, 80), press(40)]).toEqual(['d', 'found', 'c', 'c']);
 });

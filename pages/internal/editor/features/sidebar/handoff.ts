@@ -85,15 +85,16 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
 }
 
 /** Whether this press is the second of a double click. */
-export const isSecondPress = (first: Press | null, { at, y }: Press): boolean =>
-  first !== null && at - first.at < latestSecond && Math.abs(y - first.y) <= farthestSecond;
+export const isSecondPress = (first: Press | null, { at, x, y }: Press): boolean =>
+  first !== null && at - first.at < latestSecond && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
 
-export const pressOf = ({ timeStamp, clientY }: UIEvent & { clientY: number }): Press => ({
+export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press => ({
   at: performance.timeOrigin + timeStamp,
+  x: clientX,
   y: clientY,
 });
 
-/** The row under a press that it cannot take itself: the sidebar is a copy, or the page is leaving. */
+/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, or the page is leaving. */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button, clientX, clientY } = event;
   // The user has pressed what the page before has shown.
@@ -105,12 +106,13 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
     const { left, right, top, bottom } = element.getBoundingClientRect();
     return clientX >= left && clientX < right && clientY >= top && clientY < bottom;
   };
-  if (!list || !isCovered || isElsewhere || button !== 0 || !isIn(list)) return null;
-  // Its page may list other rows there than the one before, as after a search.
   const first = pressedBefore();
-  if (first && isSecondPress(first, pressOf(event))) return first;
+  const isSecond = isSecondPress(first, pressOf(event));
+  if (!list || !(isCovered || isSecond) || isElsewhere || button !== 0 || !isIn(list)) return null;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
-  return id ? { gid, id } : null;
+  // This page may list other rows there than the one before, as after a search.
+  if (isSecond && (isCovered || first?.id !== id)) return first;
+  return isCovered && id ? { gid, id } : null;
 }
 
 /** Stands where the card with the news has stood, until that is there again. */

@@ -83,7 +83,7 @@ test('a board that was just opened comes first among the recent ones once no han
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
   sidebar.state.items.recents = rows('a', 'b', 'c');
   Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('new', 'b', 'a') });
-  sidebar.pressed = { gid: 'default', id: 'new', isByKey: false, canRename: true, at: 0, y: 0 };
+  sidebar.pressed = { gid: 'default', id: 'new', isByKey: false, canRename: true, at: 0, x: 0, y: 0 };
   const order = () => sidebar.state.items.recents?.map(({ id }) => id).join(' ');
   await sidebar.fetchGroup('recents');
   expect(order()).toBe('a b c');
@@ -167,13 +167,13 @@ test('a row that is pressed while another board is on its way opens if that is r
 test('the second press of a slow double click, which comes when the board is on its way or there already, renames it; a later one does nothing', async () => {
   const { editor, sidebar, row } = await openSidebar();
   Object.assign(row, { permissionType: 'Owner' });
-  const press = (at: number) => sidebar.openInstead({ gid: 'default', id: 'plan' }, { at, y: 200 });
+  const press = (at: number) => sidebar.openInstead({ gid: 'default', id: 'plan' }, { at, x: 20, y: 200 });
   const renames = () => [sidebar.pressed?.isTwice, sidebar.renaming?.id];
   for (const isThere of [false, true]) {
     sidebar.opening = isThere ? '' : 'plan';
     sidebar.bar.isLeaving = !isThere;
     if (isThere) Object.assign(editor.projectObj ?? {}, { id: 'plan' });
-    sidebar.pressed = { gid: 'default', id: 'plan', isByKey: false, canRename: true, at: 1000, y: 202 };
+    sidebar.pressed = { gid: 'default', id: 'plan', isByKey: false, canRename: true, at: 1000, x: 21, y: 202 };
     press(1500);
     expect(renames()).toEqual([undefined, undefined]);
     sidebar.pressed.at = 1000;

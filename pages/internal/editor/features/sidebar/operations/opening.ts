@@ -8,7 +8,7 @@ import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
-import { isSecondPress } from '../handoff.ts';
+import { isSecondPress, pressedBefore } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { type SlimProject, slimProject } from '../records.ts';
@@ -27,7 +27,7 @@ export const openingOperations = {
     this.click?.abort();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
     const { canRename } = this.listing.rowContext(gid, project);
-    this.pressed = { gid, id: project.id, isByKey, canRename, at: Date.now(), y: event.clientY };
+    this.pressed = { gid, id: project.id, isByKey, canRename, at: Date.now(), x: event.clientX, y: event.clientY };
     this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
@@ -64,7 +64,8 @@ export const openingOperations = {
    * gone, the next one goes on there. `press` tells of a press that came just now.
    */
   openInstead({ gid, id }: RowPlace, press?: Press): void {
-    const { pressed } = this;
+    // The row no longer looks pressed once the pointer was heard of.
+    const pressed = this.pressed ?? pressedBefore();
     const isOnWay = this.bar.isLeaving;
     if (press && pressed?.gid === gid && pressed.id === id && isSecondPress(pressed, press)) {
       if (isOnWay) pressed.isTwice = pressed.canRename;
@@ -75,7 +76,7 @@ export const openingOperations = {
     // Whoever goes home or makes a board is not held up.
     if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
     const { canRename } = this.listing.rowContext(gid, project);
-    this.pressed = { gid, id, isByKey: false, canRename, at: 0, y: 0, ...press };
+    this.pressed = { gid, id, isByKey: false, canRename, at: 0, x: 0, y: 0, ...press };
     if (!isOnWay) return void this.openRow(project);
     this.instead = { gid, id: project.id };
     this.opening = project.id;
