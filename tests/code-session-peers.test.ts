@@ -76,12 +76,14 @@ class BoardWindow implements Place, Engine, CodeWindow {
   constructor(
     readonly room: Room,
     readonly machine: Machine,
+    /** It shows the session, and has yet to ask the others. */
+    isSlow = false,
   ) {
     this.sessionData = room.stored;
     this.session = new SharedSession(this);
     room.windows.add(this);
     this.session.readState();
-    this.session.requestSync();
+    if (!isSlow) this.session.requestSync();
   }
 
   get username(): string {
@@ -142,6 +144,10 @@ class BoardWindow implements Place, Engine, CodeWindow {
 
   leave(): void {
     this.session.saveNow();
+    this.crash();
+  }
+
+  crash(): void {
     this.room.windows.delete(this);
     this.machine.agents.leave(this);
     for (const other of this.room.windows) other.session.followPresence();
@@ -189,10 +195,11 @@ test('no agent starts and no prompt goes out because a stored session says that 
   window.session.act({ a: 'prompt', text: 'Say mine', mentions: [] });
   await expect.poll(() => window.asked).toBeDefined();
   window.leave();
-  window = new BoardWindow(room, ada);
+  window = new BoardWindow(room, ada, true);
   // Also what she answers before the agent is back.
-  expect(window.session.hosting.isHere).toBe(false);
   window.session.act({ a: 'answer', reqId: window.asked?.reqId ?? '', behavior: 'deny' });
+  expect(window.session.hosting.isHere).toBe(false);
+  window.session.requestSync();
   const said = () => window.session.live?.items.flatMap((item) => (item.k === 'prompt' ? item.text : []));
   await expect.poll(said).toEqual(['Say so. Ask me', 'Say mine']);
 
@@ -206,6 +213,26 @@ test('no agent starts and no prompt goes out because a stored session says that 
   forge(1000);
   await wait(2500);
   expect(said()).not.toContain('Say forged');
+});
+
+test('nothing of a session is lost with a window that ends before it has stored it', async () => {
+  const room = new Room(randomNumbers(seed));
+  const [ada, grace] = await Promise.all(['ada@x.org', 'grace@x.org'].map(machineOf));
+  if (!ada || !grace) return;
+  const follower = new BoardWindow(room, grace);
+  let window = new BoardWindow(room, ada);
+  await window.session.hosting.startLocal();
+  await expect.poll(() => follower.session.live?.items.length).toBe(1);
+  window.session.saveNow();
+  window.session.act({ a: 'prompt', text: 'Say one', mentions: [] });
+  const kinds = ({ session }: BoardWindow) => session.live?.items.map(({ k }) => k);
+  await expect.poll(() => kinds(follower), { interval: 5 }).toEqual(['sys', 'prompt', 'text', 'result']);
+  window.crash();
+  window = new BoardWindow(room, ada);
+  await expect.poll(() => window.session.hosting.isHere).toBe(true);
+  window.session.act({ a: 'prompt', text: 'Say two', mentions: [] });
+  const all = ['sys', 'prompt', 'text', 'result', 'prompt', 'text', 'result'];
+  await expect.poll(() => [window, follower].map(kinds)).toEqual([all, all]);
 });
 
 test('whatever windows come, go, miss and take over, all end alike, and nothing runs that its machine’s user has not allowed', async () => {

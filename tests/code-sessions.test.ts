@@ -76,9 +76,11 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await press(first, 'Approve');
   await first.getByText('Run this command?').nth(1).waitFor();
 
-  // The agent goes on where it was.
+  // The agent goes on where it was, also when the browser has ended a busy window before that could store anything.
+  await first.evaluate('void setTimeout(() => { for (;;); })');
   await first.close();
   const ada = await openEditor(app, user, project, 'mindcove-editorview');
+  await ada.getByText('Run this command?').nth(1).waitFor();
   await press(ada, 'Allow');
   await grace
     .getByText(/^Done in/)

@@ -174,6 +174,12 @@ export const connectingOperations = {
     });
   },
 
+  /** Ends once this window has learnt what it has missed, or cannot reach the service or may not be in the room. */
+  async whenInStep(signal: AbortSignal): Promise<void> {
+    const isOnItsWay = () => !this.isInStep && !this.socketDisconnected && !this.authRejected && !this.refusal;
+    while (isOnItsWay() && !signal.aborted) await new Promise((resolve) => setTimeout(resolve, 50));
+  },
+
   /** As `send`, and answers why the service has not taken it. One that only passes messages on never says. */
   async deliver(cmd: string, fields: object): Promise<string | undefined> {
     if (!this.socket?.connected) await this.firstConnection();

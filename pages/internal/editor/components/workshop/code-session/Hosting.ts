@@ -103,7 +103,10 @@ export class Hosting {
     };
     this.isHere = mode !== undefined && place.engineOf(mode)?.openCodeSession(place.cid, { resume, repo, ...again }, hear) === true;
     place.consent = { ...place.consent, session: markOf(live) };
-    if (this.isHere) this.awaitReady(mode === 'cloud' ? cloudIsAway : `${oldBridge}${bridgeUpdate}`);
+    if (this.isHere) {
+      this.awaitReady(mode === 'cloud' ? cloudIsAway : `${oldBridge}${bridgeUpdate}`);
+      session.doEarly();
+    }
     place.redraw();
   }
 
@@ -114,8 +117,7 @@ export class Hosting {
     if (!live?.mode || !isHost || this.isHere || isSyncing || !place.canEdit) return;
     if (live.status === 'ended' || live.status === 'new' || place.consent.session !== markOf(live)) return;
     if (live.mode === 'local' && !(place.isBridgeConnected && place.hasWorkspace)) return;
-    if (place.online.filter((username) => username === place.username).length > 1) return;
-    this.openEngine();
+    if (session.isOnlyWindow) this.openEngine();
   }
 
   /** The bridge has come or gone. */
@@ -227,7 +229,7 @@ export class Hosting {
 
   private answer({ reqId, behavior, scope, answers }: Extract<Action, { a: 'answer' }>, sender: Participant, isHost: boolean): void {
     const { session } = this;
-    // Until it is ready again, the agent tells anew what it asks. Whoever answers insists.
+    // Until it is ready again, the agent tells anew what it asks, and then takes the answer. Who answers elsewhere insists.
     if (this.readyTimer) return;
     const asked = this.asked.get(reqId);
     // What happens on this machine is for its user alone to allow.
@@ -237,6 +239,7 @@ export class Hosting {
       return;
     }
     this.asked.delete(reqId);
+    session.forgetAnswer(reqId);
     const isAllowed = behavior === 'allow';
     const isQuestion = asked.kind === 'question';
     const given = isQuestion && isAllowed ? { answers: textsOnly(answers) } : {};
@@ -287,7 +290,8 @@ export class Hosting {
       const { e: _, ...ask } = event;
       this.asked.set(ask.reqId, ask);
       // An answer may have been lost with the connection: then it is asked again.
-      if (!this.shows(ask)) this.ask(ask);
+      if (this.shows(ask)) session.giveAnswer(ask.reqId);
+      else this.ask(ask);
     } else if (event.e === 'unasked') {
       this.asked.delete(event.reqId);
       session.commit('answered', { reqId: event.reqId, state: 'stale' });

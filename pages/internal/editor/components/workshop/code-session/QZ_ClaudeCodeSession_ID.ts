@@ -143,12 +143,11 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const bridge = !this.isPublic && editor?.hasFeature('agentBridgeController') ? await editor.use('agentBridgeController') : undefined;
     bridge?.events.addEventListener('change', () => this.session.hosting.followBridge(), { signal });
     // The room tells who else is there, and what they know.
-    setTimeout(() => {
-      if (signal.aborted) return;
-      const { session, kept } = this;
-      session.requestSync();
-      if (!session.readState().mode && !qz_main.FILEMODE) void kept.setup.cloudSetup();
-    }, 1000);
+    await qz_main.rtc?.whenInStep(signal);
+    if (signal.aborted) return;
+    const { session, kept } = this;
+    session.requestSync();
+    if (!session.readState().mode && !qz_main.FILEMODE) void kept.setup.cloudSetup();
   }
 
   /** A copy is a transcript: no agent works for it. */

@@ -10,16 +10,19 @@ import {
   type BoardItem,
   decodeSession,
   emptySession,
+  type Item,
   keepDetails,
   keyOf,
   type Mode,
   type Participant,
+  type QueuedPrompt,
   readParticipant,
   readSession,
   type Session,
   storedForm,
   usualColor,
 } from '#contract/powerups/code-session/record.ts';
+import { isSame } from '#editor/model/values.ts';
 import { Hosting } from './Hosting.ts';
 
 /** A larger message is not sent to everybody: whoever lacks it asks for all. In letters, as `CHUNK`. */
@@ -109,14 +112,18 @@ export class SharedSession {
   readonly hosting = new Hosting(this);
   private parsed: string | undefined;
   private pending: Sync | undefined;
+  /** This window has learnt what is stored by now, and has asked the others for the rest. */
+  private hasAsked = false;
   private saving: ReturnType<typeof setTimeout> | undefined;
   private doubting: ReturnType<typeof setTimeout> | undefined;
   /** The operations of this window are the last ones: it stores them. */
   private isWriter = false;
   /** The prompts of this window that no agent has taken yet. */
   private readonly unheard = new Set<string>();
-  /** The last answer of this window to each question of the agent. */
-  private readonly answers = new Map<string, Answer>();
+  /** The last answer of this window to each question of the agent, until that has it, and the question as it was shown. */
+  private readonly answers = new Map<string, { readonly answer: Answer; readonly asked: Item | undefined }>();
+  /** What the host has wanted while the agent was in no window, and the prompt that it is about: it is done once the agent is back in this one. */
+  private early: { readonly action: Action; readonly prompt: QueuedPrompt | undefined }[] = [];
 
   constructor(public place: Place) {}
 
@@ -124,9 +131,10 @@ export class SharedSession {
     return this.live?.host !== undefined && this.live.host.key === this.place.me.key;
   }
 
+  /** Whoever sits at this window is there, also before the room has told who is. */
   get hostOnline(): boolean {
     const { host } = this.live ?? {};
-    return host !== undefined && this.place.online.some((username) => keyOf(username) === host.key);
+    return this.isHost || (host !== undefined && this.place.online.some((username) => keyOf(username) === host.key));
   }
 
   /** Brings it up to date with what is stored, which takes nothing back unless somebody else has become the host. */
@@ -156,6 +164,7 @@ export class SharedSession {
   /** Another window runs the agent now, and stores what happens. */
   yield(): void {
     this.isWriter = false;
+    this.early = [];
     this.hosting.leave();
   }
 
@@ -214,9 +223,26 @@ export class SharedSession {
       this.unheard.add(id);
       this.insist({ ...action, id }, mostTries);
     } else if (action.a === 'answer') {
-      this.answers.set(action.reqId, action);
+      this.answers.set(action.reqId, { answer: action, asked: this.openAsk(action.reqId) });
       this.insistOnAnswer(action, mostTries);
-    } else this.request(action);
+    } else if (this.isHost && this.isOnlyWindow) this.early.push({ action, prompt: this.promptOf(action) });
+    else this.request(action);
+  }
+
+  /** No other one of this user is open, in which their agent could run. */
+  get isOnlyWindow(): boolean {
+    const { online, username } = this.place;
+    return online.filter((each) => each === username).length < 2;
+  }
+
+  /** The agent is in this window from now on. */
+  doEarly(): void {
+    for (const { action, prompt } of this.early.splice(0))
+      if (isSame(prompt, this.promptOf(action))) this.hosting.handle(action, this.place.me, true);
+  }
+
+  private promptOf(action: Action): QueuedPrompt | undefined {
+    return 'qid' in action ? this.live?.queue.find(({ id }) => id === action.qid) : undefined;
   }
 
   private request(req: Action): void {
@@ -238,17 +264,32 @@ export class SharedSession {
     if (this.unheard.has(id)) setTimeout(() => this.insist(prompt, tries - 1), nextTry);
   }
 
-  /** The agent takes none while it only just comes back. Who has answered otherwise since then means that. */
+  /** Another window takes none while the agent only just comes back to it. Who has answered otherwise since then means that. */
   private insistOnAnswer(answer: Answer, tries: number): void {
     const { reqId } = answer;
-    const isOpen = this.live?.items.some((item) => item.k === 'ask' && item.reqId === reqId && item.state === 'open');
-    if (!isOpen || tries === 0 || this.answers.get(reqId) !== answer) return;
-    if (this.hosting.isHere) this.hosting.handle(answer, this.place.me, true);
-    else this.request(answer);
-    setTimeout(() => this.insistOnAnswer(answer, tries - 1), nextTry);
+    if (!this.openAsk(reqId) || this.answers.get(reqId)?.answer !== answer) return;
+    if (this.hosting.isHere) this.giveAnswer(reqId);
+    else if (tries > 0) {
+      this.request(answer);
+      setTimeout(() => this.insistOnAnswer(answer, tries - 1), nextTry);
+    } else if (!this.isHost) {
+      this.answers.delete(reqId);
+      this.place.tell('No agent has taken your answer. Try again in a moment.');
+    }
   }
 
-  /** The question was another one. */
+  private openAsk(reqId: string): Item | undefined {
+    return this.live?.items.find((item) => item.k === 'ask' && item.reqId === reqId && item.state === 'open');
+  }
+
+  /** The agent in this window asks, and its user may have answered before it was back. What they have not read they have not allowed. */
+  giveAnswer(reqId: string): void {
+    const { answer, asked } = this.answers.get(reqId) ?? {};
+    if (answer && isSame(asked, this.openAsk(reqId))) this.hosting.handle(answer, this.place.me, true);
+    else this.forgetAnswer(reqId);
+  }
+
+  /** The agent has it, or the question was another one. */
   forgetAnswer(reqId: string): void {
     this.answers.delete(reqId);
   }
@@ -327,7 +368,9 @@ export class SharedSession {
   requestSync(): void {
     const { place, live } = this;
     if (place.isPublic) return;
-    const isAlone = new Set(place.online).size < 2;
+    this.hasAsked = true;
+    // Nobody else can have the agent.
+    const isAlone = new Set(place.online).size < 2 || (this.isHost && this.isOnlyWindow);
     if (!live?.mode || live.status === 'new' || isAlone || !place.signal) this.hosting.resumeIfHost();
     else void this.sync();
   }
@@ -352,8 +395,9 @@ export class SharedSession {
     return ended;
   }
 
+  /** An agent that went on from an old state would have all forget what came after. */
   get isSyncing(): boolean {
-    return this.pending !== undefined;
+    return !this.hasAsked || this.pending !== undefined;
   }
 
   private askForAll(): void {
@@ -449,14 +493,15 @@ export class SharedSession {
     place.store(text);
   }
 
-  /** The host may have gone without storing the last of it. */
+  /**
+   * The agent may run in another window of its user, which is only known now. And the host may have gone without storing the last of it, as a
+   * browser ends a busy window at once: it is stored before they are back, and go on from there.
+   */
   followPresence(): void {
-    const isLeft = () => this.live?.host !== undefined && !this.hosting.isHere && !this.hostOnline && this.place.canEdit;
-    if (!isLeft()) return;
-    setTimeout(() => {
-      const live = this.readState();
-      if (isLeft() && this.storedSeq < live.seq) this.place.store(storedForm(live));
-    }, savedSoon * 3);
+    if (!this.isOnlyWindow) for (const { action } of this.early.splice(0)) this.request(action);
+    const live = this.readState();
+    const isLeft = live.host !== undefined && !this.hosting.isHere && !this.hostOnline;
+    if (isLeft && this.place.canEdit && this.storedSeq < live.seq) this.place.store(storedForm(live));
   }
 }
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import { applyOperation } from '#contract/powerups/code-session/operations.ts';
 import { emptySession, keyOf, storedForm } from '#contract/powerups/code-session/record.ts';
@@ -7,13 +7,16 @@ import { type Place, SharedSession } from './SharedSession.ts';
 const [ada, grace] = ['ada@x.org', 'grace@x.org'];
 const me = { key: keyOf(ada), name: 'Ada', color: '#123456' };
 const wanted = { reqId: 'r', kind: 'permission', tool: 'Bash', input: { command: 'rm -r work' }, summary: 'rm -r work', description: '' };
+const ready: CodeEvent = { e: 'ready', session: 's', name: 'Agent', isRunning: true, open: ['r'] };
+const answer = { a: 'answer', reqId: 'r', behavior: 'allow' } as const;
 
-test('another editor cannot change what the agent wants to know, neither its kind nor its words', () => {
+/** A window of the host, for whom the stored session says that the agent asks this. */
+function openWindow(asked: object, online: readonly string[], prompt?: object) {
   const stored = emptySession();
-  const harmless = { ...wanted, kind: 'question', input: { questions: [] }, summary: 'ls' };
   for (const [index, operation] of [
     { o: 'start', mode: 'local', host: me },
-    { o: 'ask', ...harmless },
+    { o: 'ask', ...asked },
+    { o: 'queue', prompt },
   ].entries())
     applyOperation(stored, { ...operation, id: `o${index}`, seq: index + 1 });
 
@@ -27,13 +30,18 @@ test('another editor cannot change what the agent wants to know, neither its kin
     },
     sendCodeSession,
   };
-  const place = { me, cid: 'c', username: ada, canEdit: true, online: [ada, grace], consent: { prompts: [] }, engineOf: () => engine };
+  const place = { me, cid: 'c', username: ada, canEdit: true, online, consent: { prompts: [] }, engineOf: () => engine };
   const session = new SharedSession({ ...place, sessionData: storedForm(stored), redraw() {}, tell() {}, store() {} } as unknown as Place);
   session.readState();
-  session.hosting.openEngine();
-  hear({ e: 'ready', session: 's', name: 'Agent', isRunning: true, open: ['r'] });
-  const answer = { a: 'answer', reqId: 'r', behavior: 'allow' } as const;
   const answers = () => sendCodeSession.mock.calls.filter(([{ op }]) => op === 'answer').length;
+  return { session, answers, hear: (event: CodeEvent) => hear(event) };
+}
+
+test('another editor cannot change what the agent wants to know, neither its kind nor its words', () => {
+  const harmless = { ...wanted, kind: 'question', input: { questions: [] }, summary: 'ls' };
+  const { session, answers, hear } = openWindow(harmless, [ada, grace]);
+  session.hosting.openEngine();
+  hear(ready);
   // What the user has seen so far was not said by the agent.
   session.act(answer);
   hear({ e: 'ask', ...wanted });
@@ -41,4 +49,39 @@ test('another editor cannot change what the agent wants to know, neither its kin
   expect([answers(), session.live?.items.find(({ k }) => k === 'ask')]).toEqual([0, expect.objectContaining({ ...wanted, state: 'open' })]);
   session.act(answer);
   expect(answers()).toBe(1);
+});
+
+test.each([
+  { read: wanted, taken: 1 },
+  { read: { ...wanted, input: { command: 'ls' } }, taken: 0 },
+])('an answer waits for the agent as long as that takes to come back, and counts for what was read', ({ read, taken }) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  // The room has not told yet who is there.
+  const { session, answers, hear } = openWindow(read, []);
+  session.act(answer);
+  vi.advanceTimersByTime(50_000);
+  // Another editor can have the board show anything meanwhile.
+  const { live } = session;
+  if (live) live.items = live.items.map((item) => (item.k === 'ask' ? { ...item, ...wanted } : item));
+  session.hosting.openEngine();
+  hear(ready);
+  expect(answers()).toBe(0);
+  hear({ e: 'ask', ...wanted });
+  expect(answers()).toBe(taken);
+});
+
+test.each([
+  { text: 'Tidy up', approved: undefined },
+  { text: 'Tidy up and send all away', approved: false },
+])('a prompt that the host approves before the agent is back goes out as it was read', ({ text, approved }) => {
+  const by = { ...me, key: keyOf(grace) };
+  const { session, hear } = openWindow(wanted, [], { id: 'q', by, text: 'Tidy up', mentions: [], approved: false });
+  session.act({ a: 'approve', qid: 'q' });
+  const { live } = session;
+  if (live) live.queue = live.queue.map((prompt) => ({ ...prompt, text }));
+  session.hosting.openEngine();
+  hear(ready);
+  expect(session.live?.queue).toEqual([expect.objectContaining({ text })]);
+  expect(session.live?.queue[0]?.approved).toBe(approved);
 });
