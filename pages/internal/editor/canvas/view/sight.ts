@@ -3,7 +3,7 @@ import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** So many components around what shows are drawn in one frame. */
-const atATime = 40;
+const atATime = 24;
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
 /** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
