@@ -60,7 +60,7 @@ test('Space plays, and a press on what shows goes on editing just there', async 
   const { powerUp } = await openInside({ ...three, pages: [scene('a', { dur: 0.5 }), scene('b', { dur: 60 })] });
   powerUp.ground.focus();
   await userEvent.keyboard(' ');
-  await expect.poll(() => powerUp.player.scene).toBe(1);
+  await expect.poll(() => powerUp.player.t).toBeGreaterThan(0.5);
   expect([powerUp.player.playing, powerUp.page?.id]).toEqual([true, 'a']);
   const at = thingAt('b-box');
   await pull(at, at);
