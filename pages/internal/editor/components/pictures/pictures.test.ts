@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { pictureAddress } from '#common/media/picture-address.ts';

@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { QZ_ImageManager } from '#common/managers.ts';
 import type { Clip } from '#contract/clips.ts';

@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { refusalOf } from '#common/media/media-file.ts';
 import { getImagePointScale, readPictureFile } from '#common/media/picture-file.ts';

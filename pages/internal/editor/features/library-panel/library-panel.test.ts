@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { render } from 'lit';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';

@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';

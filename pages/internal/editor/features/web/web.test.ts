@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
