@@ -159,8 +159,8 @@ function watchDestination({ id, session }: AppWindow): { take(): string | null }
 }
 
 /**
- * Runs in frames too: those of another origin learn nothing. It hears each key, press and release until the page's own scripts have run, which on a
- * busy machine takes longer than a word.
+ * Runs in frames too: those of another origin learn nothing. It hears each key, press and release until the page's own scripts have run, which
+ * on a busy machine takes longer than a word.
  */
 const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}') {
   Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [], shellEarlyPresses: [] });
