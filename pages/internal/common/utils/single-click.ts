@@ -1,5 +1,5 @@
-/** So far from a click, in pixels, a second one belongs to it. */
-const farthest = 4;
+/** So far from a click, in pixels, a second one makes a double one of it. */
+export const farthestSecond = 4;
 
 /**
  * For what a double click does not do: acts as soon as none can come any more, when the pointer has moved on or time is up. Aborting the
@@ -13,7 +13,7 @@ export function onSingleClick({ screenX, screenY }: MouseEvent, act: () => unkno
   };
   const timer = setTimeout(end, longest);
   const options = { capture: true, passive: true, signal: over.signal };
-  const follow = (event: PointerEvent) => Math.hypot(event.screenX - screenX, event.screenY - screenY) > farthest && end();
+  const follow = (event: PointerEvent) => Math.hypot(event.screenX - screenX, event.screenY - screenY) > farthestSecond && end();
   addEventListener('pointermove', follow, options);
   addEventListener('pointerdown', ({ button }) => button === 0 && clearTimeout(timer), options);
   over.signal.addEventListener('abort', () => clearTimeout(timer));

@@ -1,3 +1,4 @@
+import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { placeNews } from './news/place-news.ts';
 import type { Press, PressedRow, RowPlace } from './SidebarState.ts';
@@ -19,8 +20,8 @@ interface Handoff {
   news: string;
 }
 
-/** A press that comes so soon after a click, in milliseconds, and so near, in pixels, makes a double one of it, as for the system. */
-const [latestSecond, farthestSecond] = [500, 4];
+/** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
+const latestSecond = 500;
 
 let taken: Handoff | undefined;
 let isDown = false;
@@ -48,12 +49,13 @@ export function paintHandoff(): boolean {
   // A board that is just beginning has something else to say.
   if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
+  if (!handoff.scroll) return true;
   scrollCopy = () => {
     scrollCopy = undefined;
     copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
   };
   // With the next frame: now the browser would lay out the window that is still to be filled.
-  if (handoff.scroll) requestAnimationFrame(() => scrollCopy?.());
+  requestAnimationFrame(() => scrollCopy?.());
   return true;
 }
 
