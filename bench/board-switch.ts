@@ -19,7 +19,8 @@ await page.addInitScript(notePaint);
 export default {
   // Was 1.25, when no hand was in it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
   limit: 1.35,
-  pairs: 11,
+  // Each side takes some six frames, and a frame more or less on one of them moves a ratio by a sixth.
+  pairs: 25,
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'board0', '&space=default&workspace=true'));
     const row = page.locator('.qzWSItem[data-gid="default"][data-id="board1"] .qzWSItemTitle');
