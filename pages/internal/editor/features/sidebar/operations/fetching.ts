@@ -137,6 +137,8 @@ async function askRows(gid: string, spaceId: string | undefined): Promise<Projec
   for (;;) {
     const page = await QZ_ProjectManager.listDefaultProjects(user, rows.length, pageLength, '');
     rows.push(...page);
-    if (page.length < pageLength) return rows;
+    if (page.length < pageLength) break;
   }
+  // As in a space. By their last change, the board that one leaves would come first beside the next.
+  return rows.sort((one, other) => Number(other.createDate) - Number(one.createDate));
 }
