@@ -4,7 +4,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { boxOf } from './harness/box-of.ts';
-import { openWorkspace, row, titles } from './harness/open-workspace.ts';
+import { openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -129,6 +129,39 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await expect.poll(() => page.locator('#qzWSSidebar').isVisible()).toBe(false);
 });
 
+test('the rows beside the next board stay where they are first painted, wherever its own was pressed', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  for (const id of ['Plans', 'Ideas', 'Maps'])
+    await projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data: '<qzproject></qzproject>' });
+  await page.addInitScript(noteLists);
+  const asksFor = (list: RegExp) => page.waitForResponse((response) => list.test(response.request().postData() ?? ''));
+  const press = async (gid: string, title: string, rows?: RegExp) => {
+    await row(page, gid, title).hover();
+    await Promise.all([rows && asksFor(rows), page.mouse.down()]);
+    await page.mouse.up();
+    // The hand goes on to the board, where it no longer holds the list.
+    await page.mouse.move(700, 400, { steps: 3 });
+    await shows(page, title);
+  };
+  const open = async (...place: Parameters<typeof press>) => {
+    await Promise.all([asksFor(/getRecentProjects/), press(...place)]);
+    await page.mouse.move(700, 10, { steps: 3 });
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
+    const noted = await page.evaluate(() => Reflect.get(globalThis, 'notedLists') as string[]);
+    expect(noted).toEqual(noted.slice(0, 1));
+    return titles(page, 'recents');
+  };
+
+  expect(await open('space:Research', 'Journey')).toEqual(['Journey', 'Themes']);
+  await page.getByLabel('Search boards').fill('plan');
+  expect(await open('default', 'Plans')).toEqual(['Plans', 'Journey', 'Themes']);
+  await page.getByRole('button', { name: 'Default space', exact: true }).click();
+  expect(await open('recents', 'Themes')).toEqual(['Themes', 'Plans', 'Journey']);
+  // Its group is folded, and this page has not listed it yet.
+  expect(await open('recents', 'Plans', /listDefaultProjects/)).toEqual(['Plans', 'Themes', 'Journey']);
+});
+
 /** As before each way out of a project: what it still lacks is stored, and the window no longer holds its page. */
 const letGo = (page: Page) =>
   page.evaluate(async () => {
@@ -139,3 +172,16 @@ const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\
 
 const keepPicture = (page: Page, name: string) =>
   page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });
+
+/** Each state of the sidebar's list that the page has painted. */
+function noteLists(): void {
+  const noted: string[] = [];
+  const note = () => {
+    const rows = [...document.querySelectorAll<HTMLElement>('#qzWSSidebar :is(.qzWSItem, .qzWSGroupRow)')];
+    const places = rows.map((row) => `${row.dataset.gid} ${row.dataset.id ?? ''} ${Math.round(row.getBoundingClientRect().top)}`).join();
+    if (places && places !== noted.at(-1)) noted.push(places);
+    requestAnimationFrame(note);
+  };
+  requestAnimationFrame(note);
+  Object.assign(globalThis, { notedLists: noted });
+}

@@ -64,11 +64,8 @@ export class Listing {
     }
   }
 
-  /** The next page may begin with one more group unfolded. */
-  writeCache(more?: string): void {
-    const kept = Object.entries(this.state.items).filter(
-      ([gid]) => this.state.expanded[gid] || gid === more || ALWAYS_LOADED.includes(gid),
-    );
+  writeCache(): void {
+    const kept = Object.entries(this.state.items).filter(([gid]) => this.state.expanded[gid] || ALWAYS_LOADED.includes(gid));
     const text = JSON.stringify({ ...this.state, items: Object.fromEntries(kept) });
     if (text !== this.written) writeStoredText(this.cacheKey, text);
     this.written = text;
@@ -107,13 +104,18 @@ export class Listing {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
   }
 
-  /** Where the service will have it, too. */
-  addNew(project: SlimProject): void {
-    const { items } = this.state;
-    for (const gid of ['recents', this.homeGroupOf(project.spaceId) ?? '']) {
-      const rows = items[gid]?.filter(({ id }) => id !== project.id);
-      if (rows) items[gid] = [project, ...rows].slice(0, gid === 'recents' ? mostRecents : undefined);
-    }
+  /** Puts a board that is about to open where the service will have it, in a group that is unfolded. Returns that group. */
+  noteOpened(project: SlimProject): string {
+    const { items, expanded } = this.state;
+    const isOther = ({ id }: SlimProject) => id !== project.id;
+    if (items.recents) items.recents = [project, ...items.recents.filter(isOther)].slice(0, mostRecents);
+    const home = this.homeGroupOf(project.spaceId);
+    if (!home) return 'recents';
+    expanded[home] = true;
+    // One that was just made comes first there, too.
+    const rows = items[home];
+    if (rows?.every(isOther)) items[home] = [project, ...rows];
+    return home;
   }
 
   /** Private boards first. */

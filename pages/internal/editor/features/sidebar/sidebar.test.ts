@@ -78,7 +78,7 @@ test('beside a file that was made from a board, the row of the board keeps its n
   expect([row.title, save.mock.calls]).toEqual(['Plan', []]);
 });
 
-test('a board that was just opened comes first among the recent ones once no hand is on the list', async () => {
+test('a board that another window has opened comes first among the recent ones once no hand is on the list', async () => {
   const { sidebar } = await openSidebar();
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
   sidebar.state.items.recents = rows('a', 'b', 'c');

@@ -2,7 +2,7 @@ import './bar.css';
 import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
@@ -46,8 +46,8 @@ export class DerezBarController {
   /** Whether the page has last stayed because its user wanted to. */
   hasTurnedBack = false;
 
-  /** The project that the page leaves for, if it was just made. */
-  made?: QZ_Project;
+  /** The project that the page leaves for, if it was just made, or a link has led to it: the sidebar may not list it yet. */
+  next?: QZ_Project;
 
   private isMaking = false;
 
@@ -78,6 +78,7 @@ export class DerezBarController {
   /** False when the window stays. */
   openBoard(entry: ProjectEntry, hash = '', whenSure?: () => Promise<unknown>): Promise<boolean> {
     this.expectProject(entry);
+    if (entry instanceof QZ_Project) this.next = entry;
     const findAddress = async () => {
       const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered(entry.id)]);
       if (!refusal) return address + hash;
@@ -118,7 +119,7 @@ export class DerezBarController {
       // What can fail comes first: a project that is there can be opened.
       const key = await this.keyOfNext();
       const project = await QZ_WorkspaceDesktop.createProject(kind, options);
-      this.made = project;
+      this.next = project;
       if (!turnedBack.aborted) return this.addressOf(project, fields, key);
       await QZ_WorkspaceDesktop.withdrawProject(project);
       return '';

@@ -25,7 +25,7 @@ export const creatingOperations = {
   },
 
   async goToNew(project: QZ_Project, key?: string, whenSure?: () => Promise<unknown>): Promise<void> {
-    this.bar.made = project;
+    this.bar.next = project;
     const findAddress = () => QZ_WorkspaceDesktop.addressOf(project, { workspace: 'true' }, key);
     await this.leaveWith(() => this.bar.leaveFor(findAddress, undefined, whenSure));
   },

@@ -1,5 +1,6 @@
 import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
@@ -69,7 +70,7 @@ export const fetchingOperations = {
     this.render();
   },
 
-  /** Opening a board makes it the first of the recent ones. No row moves away from under a hand that is about to press it. */
+  /** Another window may have opened boards, too. No row moves away from under a hand that is about to press it. */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
     const isHeld = gid === 'recents' && Boolean(items[gid]?.length) && this.isInHand;
@@ -104,6 +105,16 @@ export const fetchingOperations = {
       this.fetched.delete('trash');
       if (!this.trashItems && !this.query) void alert('Trash could not be loaded.');
     }
+  },
+
+  /** A board may be about to open. Its group then unfolds, with the rows that have come by that time. */
+  async expectBoard(project: SlimProject): Promise<void> {
+    this.bar.expectProject(project);
+    const home = this.listing.homeGroupOf(project.spaceId);
+    if (!home || this.state.items[home]) return;
+    // The answer with the board does not wait for them.
+    await giveWay();
+    await this.fetchGroup(home);
   },
 
   /** Those that show, and that this page does not have as they are now. */

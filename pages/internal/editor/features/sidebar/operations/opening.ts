@@ -1,5 +1,6 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { onSingleClick } from '#common/utils/single-click.ts';
 import { typeAhead } from '#common/utils/typed-ahead.ts';
@@ -11,7 +12,7 @@ import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-it
 import { isSecondPress, pressedBefore } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
-import { type SlimProject, slimProject } from '../records.ts';
+import { isListed, type SlimProject, slimProject } from '../records.ts';
 import type { Press, RowPlace } from '../SidebarState.ts';
 
 /**
@@ -93,18 +94,21 @@ export const openingOperations = {
     if (instead && !this.bar.isLeaving && !this.bar.hasTurnedBack) this.openInstead(instead);
   },
 
-  /** As the next page is to find the sidebar. */
+  /** As the next page is to find the sidebar, and to leave it: no row moves there once it is painted. */
   showAsOpen(id: string): void {
-    const { made } = this.bar;
-    const now = new Date();
-    if (made?.id === id) this.listing.addNew(slimProject({ ...made, permissionType: 'Owner', createDate: now, updateDate: now }));
+    const { next } = this.bar;
     if (this.instead?.id === id) this.instead = null;
     this.opening = this.instead?.id ?? id;
     this.search = '';
     if (this.pressed?.id !== this.opening) this.pressed = null;
-    this.state.scroll = this.list.scrollTop;
-    this.listing.writeCache(this.pressed?.gid);
+    if (this.laterRecents) this.state.items.recents = this.laterRecents;
+    const project = this.listing.copiesOf(this.opening)[0] ?? (next?.id === this.opening && isListed(next) && rowOf(next));
+    if (project) this.homeGid = this.listing.noteOpened(project);
+    this.activeRevealed = false;
     this.renderNow();
+    // Where the list was scrolled, the browser keeps the rows in their places.
+    this.state.scroll = this.list.scrollTop;
+    this.listing.writeCache();
   },
 
   /** Without a group: in the open board's space, else in the first that takes one, else among the private boards. */
@@ -172,3 +176,15 @@ export const openingOperations = {
     if (!hasBoards) notice('This space has no boards yet.');
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
+
+/** What was just made has no dates yet, and its maker no other role. */
+function rowOf(project: QZ_Project): SlimProject {
+  const { permissionType, createDate, updateDate } = project;
+  const now = new Date();
+  return slimProject({
+    ...project,
+    permissionType: permissionType || 'Owner',
+    createDate: createDate ?? now,
+    updateDate: updateDate ?? now,
+  });
+}

@@ -62,7 +62,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);
-  const expect = ({ button }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.bar.expectProject(project);
+  const expect = ({ button }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.expectBoard(project);
   const open = (event: MouseEvent) => {
     sidebar.openItem(event, gid, project);
     leaveControl(event.currentTarget);
