@@ -15,6 +15,12 @@ export interface RowPlace {
   id?: string;
 }
 
+/** A row and its place in the window. */
+export interface ShownRow extends Required<RowPlace> {
+  top: number;
+  bottom: number;
+}
+
 /** When and where the hand has pressed: in milliseconds, like `Date.now()`, and in the window. */
 export interface Press {
   at: number;
@@ -59,6 +65,8 @@ export class SidebarState {
   pressed: PressedRow | null = null;
   /** Pressed while the window was on its way to another board already. */
   instead: RowPlace | null = null;
+  /** The rows as the page has last shown them, once it leaves. */
+  shownRows: ShownRow[] = [];
   /** The recent boards in their new order, while somebody has their hand on the list. */
   laterRecents: SlimProject[] | null = null;
   /** The automation that shows over the board, an empty text for all of them, or null for none. */

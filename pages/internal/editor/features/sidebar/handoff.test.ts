@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { paintHandoff, rowBeneath, writeHandoff } from './handoff.ts';
+import { paintHandoff, rowBeneath, rowsInPlace, writeHandoff } from './handoff.ts';
 
 const address = location.href;
 afterEach(() => history.replaceState(null, '', address));
@@ -12,7 +12,10 @@ test('a press on the copy of the list is for the row that was seen there, and th
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
   // It was found by a search, which the next page no longer has.
   const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), x: 12, y: 20 };
-  writeHandoff('found', null, { pressed });
+  const shownRows = rowsInPlace();
+  // Its own row comes first there, and moves the others.
+  document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', '<div style="height: 50px"></div>');
+  writeHandoff('found', null, { pressed, shownRows });
   document.body.innerHTML = '';
   history.replaceState(null, '', '?project=found');
 

@@ -1,7 +1,7 @@
 import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { placeNews } from './news/place-news.ts';
-import type { Press, PressedRow, RowPlace } from './SidebarState.ts';
+import type { Press, PressedRow, RowPlace, ShownRow } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -11,6 +11,8 @@ interface Handoff {
   from: string | null;
   html: string;
   scroll: number;
+  /** The rows as its user has last seen them. */
+  shownRows: ShownRow[];
   pressed: PressedRow | null;
   /** Pressed when this way had begun: the next page goes on there. */
   instead: RowPlace | null;
@@ -23,19 +25,32 @@ interface Handoff {
 /** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
 const latestSecond = 500;
 
+/** Rows can move with the page. So long, in milliseconds, a hand still goes to where it has seen them before. */
+const longestReaction = 300;
+
 let taken: Handoff | undefined;
 let isDown = false;
 let news: HTMLElement | null = null;
-/** Until the copy of the sidebar lies as the page before has left it. */
-let scrollCopy: (() => void) | undefined;
+/** When the copy of the sidebar has come into sight. */
+let shownAt = Number.POSITIVE_INFINITY;
 
-export function writeHandoff(id: string, from: string | null, { pressed = null, instead = null }: Partial<Handoff> = {}): void {
+export function writeHandoff(
+  id: string,
+  from: string | null,
+  { pressed = null, instead = null, shownRows = [] }: Partial<Handoff> = {},
+): void {
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, pressed, instead, isDown, news };
+  const handoff: Handoff = { id, from, html, scroll, shownRows, pressed, instead, isDown, news };
   writeStored(key, handoff, 'sessionStorage');
 }
+
+export const rowsInPlace = (): ShownRow[] =>
+  [...document.querySelectorAll<HTMLElement>('#qzWSSidebar .qzWSItem[data-id]')].map((row) => {
+    const [{ gid = '', id = '' }, { top, bottom }] = [row.dataset, row.getBoundingClientRect()];
+    return { gid, id, top, bottom };
+  });
 
 /** Shows a copy of the sidebar of the page before, so that the board need not wait for the sidebar's code. False without one. */
 export function paintHandoff(): boolean {
@@ -49,13 +64,11 @@ export function paintHandoff(): boolean {
   // A board that is just beginning has something else to say.
   if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
-  if (!handoff.scroll) return true;
-  scrollCopy = () => {
-    scrollCopy = undefined;
-    copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
-  };
   // With the next frame: now the browser would lay out the window that is still to be filled.
-  requestAnimationFrame(() => scrollCopy?.());
+  requestAnimationFrame(() => {
+    if (handoff.scroll) copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
+    shownAt = performance.now();
+  });
   return true;
 }
 
@@ -80,7 +93,7 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     return isDown || !isHeard;
   };
   const early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
-  // The copy of the sidebar lies scrolled as it was with the next frame.
+  // The board is painted first.
   if (early) requestAnimationFrame(() => take(early));
   for (const type of ['pointerdown', 'pointerup'] as const)
     addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
@@ -96,11 +109,9 @@ export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press =>
   y: clientY,
 });
 
-/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, or the page is leaving. */
+/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, the page is leaving, or the row has just moved. */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button, clientX, clientY } = event;
-  // The user has pressed what the page before has shown.
-  scrollCopy?.();
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
   const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover]') !== null;
@@ -110,11 +121,16 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   };
   const first = pressedBefore();
   const isSecond = isSecondPress(first, pressOf(event));
-  if (!list || !(isCovered || isSecond) || isElsewhere || button !== 0 || !isIn(list)) return null;
+  const isSoon = event.timeStamp - shownAt < longestReaction;
+  const aim = isSoon && taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom);
+  if (!list || !(isCovered || isSecond || aim) || isElsewhere || button !== 0 || !isIn(list)) return null;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
   // This page may list other rows there than the one before, as after a search.
   if (isSecond && (isCovered || first?.id !== id)) return first;
-  return isCovered && id ? { gid, id } : null;
+  if (!aim || aim.id === id) return isCovered && id ? { gid, id } : null;
+  // The row that lies there now takes no click.
+  if (!isCovered) list.setPointerCapture(event.pointerId);
+  return { gid: aim.gid, id: aim.id };
 }
 
 /** Stands where the card with the news has stood, until that is there again. */

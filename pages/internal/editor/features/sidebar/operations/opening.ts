@@ -9,7 +9,7 @@ import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
-import { isSecondPress, pressedBefore } from '../handoff.ts';
+import { isSecondPress, pressedBefore, rowsInPlace } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject } from '../records.ts';
@@ -97,6 +97,7 @@ export const openingOperations = {
   /** As the next page is to find the sidebar, and to leave it: no row moves there once it is painted. */
   showAsOpen(id: string): void {
     const { next } = this.bar;
+    this.shownRows = rowsInPlace();
     if (this.instead?.id === id) this.instead = null;
     this.opening = this.instead?.id ?? id;
     this.search = '';
