@@ -2,20 +2,25 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
+import { meetingsBefore } from './handoff.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 
 export type LiveNotice = ({ cmd: 'livemeeting' } & LiveMeeting) | { cmd: 'livemeetings'; meetings: LiveMeeting[] };
 
 /** The meetings that run on the user's other boards. */
 export class LiveMeetings {
-  private liveMeetings = new Map<string, LiveMeeting>();
+  private liveMeetings = new Map(meetingsBefore().map((meeting) => [meeting.meetingId, meeting]));
 
   constructor(private readonly sidebar: QZ_WorkspaceSidebarController) {}
 
   /** That of the open board shows in the editor's own bar. */
   get visible(): LiveMeeting[] {
     const dismissed = this.liveMeetings.size > 0 ? QZ_WorkspaceSidebar.liveMeetingsDismissed() : {};
-    return [...this.liveMeetings.values()].filter(({ meetingId, projectid }) => !dismissed[meetingId] && projectid !== this.sidebar.openId);
+    return this.all.filter(({ meetingId, projectid }) => !dismissed[meetingId] && projectid !== this.sidebar.openId);
+  }
+
+  get all(): LiveMeeting[] {
+    return [...this.liveMeetings.values()];
   }
 
   onLiveMeeting(data: LiveNotice): void {

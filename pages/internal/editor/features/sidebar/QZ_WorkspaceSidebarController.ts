@@ -4,6 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import { withOperations } from '#common/with-operations.ts';
+import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { followCredits } from '#subjects/account/ai-credits.ts';
 import { followDrawings } from '#subjects/automations/follow-drawings.ts';
 import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
@@ -121,6 +122,11 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     if (shown !== this.shown) queueMicrotask(() => this.followEditor());
     this.shown = shown;
     return this.whatsNew.draw();
+  }
+
+  /** For the next page. */
+  get meetings(): LiveMeeting[] {
+    return this.live.all;
   }
 
   /** The state has changed: it is cached, and shows with the next frame. */

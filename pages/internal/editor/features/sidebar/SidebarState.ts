@@ -61,6 +61,8 @@ export class SidebarState {
   renaming: RowPlace | null = null;
   /** The project whose row shows as the chosen one before its page is there. */
   opening = '';
+  /** The same, once the page goes: what it still draws is for the next one. */
+  leftFor = '';
   /** It looks as it did under the pointer until that is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
   /** Pressed while the window was on its way to another board already. */
@@ -96,6 +98,7 @@ export class SidebarState {
 
   /** The open project, which the address names before it is loaded. A file that was made from one keeps its id, and is none of the list. */
   get openId(): string {
+    if (this.leftFor) return this.leftFor;
     if (qz_main.FILEMODE) return '';
     return this.editor.projectObj?.id ?? new URLSearchParams(location.search).get('project') ?? '';
   }

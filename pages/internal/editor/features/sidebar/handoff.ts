@@ -1,5 +1,6 @@
 import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
+import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { placeNews } from './news/place-news.ts';
 import type { Press, PressedRow, RowPlace, ShownRow } from './SidebarState.ts';
 
@@ -20,6 +21,8 @@ interface Handoff {
   isDown: boolean;
   /** The card with the news, while that is open. */
   news: string;
+  /** They lie above the lists, and the next page is told of them only once it has joined its room. */
+  meetings: LiveMeeting[];
 }
 
 /** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
@@ -37,12 +40,12 @@ let shownAt = Number.POSITIVE_INFINITY;
 export function writeHandoff(
   id: string,
   from: string | null,
-  { pressed = null, instead = null, shownRows = [] }: Partial<Handoff> = {},
+  { pressed = null, instead = null, shownRows = [], meetings = [] }: Partial<Handoff> = {},
 ): void {
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, shownRows, pressed, instead, isDown, news };
+  const handoff: Handoff = { id, from, html, scroll, shownRows, pressed, instead, isDown, news, meetings };
   writeStored(key, handoff, 'sessionStorage');
 }
 
@@ -77,6 +80,8 @@ export const cameFrom = (): string | null => (taken && taken.from !== taken.id ?
 
 /** The row that has led here. */
 export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;
+
+export const meetingsBefore = (): readonly LiveMeeting[] => taken?.meetings ?? [];
 
 /** The row that was pressed too late for the page before. */
 export const insteadOfThis = (): RowPlace | null => taken?.instead ?? null;

@@ -6,6 +6,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
+import { paintHandoff, writeHandoff } from './handoff.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 import type { SlimProject, SlimSpace } from './records.ts';
@@ -259,4 +260,22 @@ test('below many unfolded spaces without boards the rows in view exist', async (
   await expect.element(page.getByRole('button', { name: 'Board 1500', exact: true })).toBeVisible();
   const drawn = [...sidebar.list.querySelectorAll('[data-gid="default"].qzWSItem')].map((row) => row.getAttribute('data-id'));
   expect(drawn).toEqual(expect.arrayContaining(['b1491', 'b1509']));
+});
+
+test('the rows of live meetings go on to the next page, but for that of its own board', async () => {
+  const { editor, sidebar } = await openSidebar();
+  const address = location.href;
+  const meetings = ['next', 'other'].map((id) => ({ meetingId: id, projectid: id, title: id, state: 'started' }));
+  sidebar.live.onLiveMeeting({ cmd: 'livemeetings', meetings } as LiveNotice);
+  sidebar.showAsOpen('next');
+  writeHandoff('next', null, sidebar);
+  sidebar.element.remove();
+  history.replaceState(null, '', '?project=next');
+  Object.assign(editor.projectObj ?? {}, { id: 'next' });
+  const rows = () => [...document.querySelectorAll<HTMLElement>('.qzWSLiveRow')].map((row) => row.dataset.mid);
+  const hasCopy = paintHandoff();
+  const copied = rows();
+  new QZ_WorkspaceSidebarController(editor);
+  history.replaceState(null, '', address);
+  expect([hasCopy, copied, rows()]).toEqual([true, ['other'], ['other']]);
 });

@@ -63,9 +63,8 @@ export const foldingOperations = {
   /** After every drawing. What is not there yet, or lies in a hidden sidebar, waits for the next. */
   revealRows(): void {
     const { revealTarget: target, pressed } = this;
-    const id = this.opening || this.openId;
     // Whoever has pressed one of its rows goes on from there.
-    const open = pressed?.id === id ? pressed : { gid: this.homeGid, id };
+    const open = pressed?.id === this.openId ? pressed : { gid: this.homeGid, id: this.openId };
     if (!this.activeRevealed) this.activeRevealed = centre(this.list, open) !== undefined;
     const row = target && centre(this.list, target);
     if (!row) return;

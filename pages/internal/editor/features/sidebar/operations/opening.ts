@@ -100,6 +100,7 @@ export const openingOperations = {
     this.shownRows = rowsInPlace();
     if (this.instead?.id === id) this.instead = null;
     this.opening = this.instead?.id ?? id;
+    this.leftFor = this.opening;
     this.search = '';
     if (this.pressed?.id !== this.opening) this.pressed = null;
     if (this.laterRecents) this.state.items.recents = this.laterRecents;
