@@ -114,7 +114,7 @@ export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press =>
   y: clientY,
 });
 
-/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, the page is leaving, or the row has just moved. */
+/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, or the page is leaving. */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button, clientX, clientY } = event;
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
@@ -126,16 +126,15 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   };
   const first = pressedBefore();
   const isSecond = isSecondPress(first, pressOf(event));
-  const isSoon = event.timeStamp - shownAt < longestReaction;
-  const aim = isSoon && taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom);
-  if (!list || !(isCovered || isSecond || aim) || isElsewhere || button !== 0 || !isIn(list)) return null;
+  if (!list || !(isCovered || isSecond) || isElsewhere || button !== 0 || !isIn(list)) return null;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
   // This page may list other rows there than the one before, as after a search.
   if (isSecond && (isCovered || first?.id !== id)) return first;
-  if (!aim || aim.id === id) return isCovered && id ? { gid, id } : null;
-  // The row that lies there now takes no click.
-  if (!isCovered) list.setPointerCapture(event.pointerId);
-  return { gid: aim.gid, id: aim.id };
+  if (!isCovered) return null;
+  const isSoon = event.timeStamp - shownAt < longestReaction;
+  const aim = isSoon && taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom);
+  if (aim) return { gid: aim.gid, id: aim.id };
+  return id ? { gid, id } : null;
 }
 
 /** Stands where the card with the news has stood, until that is there again. */
