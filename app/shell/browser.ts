@@ -160,7 +160,7 @@ function watchDestination({ id, session }: AppWindow): { take(): string | null }
 
 /**
  * Runs in frames too: those of another origin learn nothing. It hears each key, press and release until the page's own scripts have run, which
- * on a busy machine takes longer than a word.
+ * on a busy machine takes longer than a word. The browser tells no page of a press that it has not laid out yet.
  */
 const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}') {
   Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}', shellEarlyKeys: [], shellEarlyPresses: [] });
@@ -169,6 +169,10 @@ const introduction = ({ id, key }: AppWindow) => `if (origin === '${pageOrigin}'
     addEventListener(type, note, true);
     addEventListener('DOMContentLoaded', () => removeEventListener(type, note, true));
   }
+  new MutationObserver((_, observer) => {
+    observer.disconnect();
+    document.documentElement.offsetWidth;
+  }).observe(document, { childList: true });
 }`;
 
 const permissions = ['notifications', 'clipboard-read', 'clipboard-write', 'microphone', 'camera', 'local-fonts'];

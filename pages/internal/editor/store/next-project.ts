@@ -65,6 +65,11 @@ export async function whenAnswered(id: string): Promise<string> {
   return reason;
 }
 
+/** What was asked for no longer holds. */
+export function forgetNext(id: string): void {
+  if (next?.id === id) next = undefined;
+}
+
 /** The window goes there. An answer that comes while the next page is on its way is in time too. */
 export function giveNext(id: string): void {
   if (next?.id !== id) return;

@@ -84,6 +84,8 @@ export class SidebarState {
   pendingChanges = 0;
   changes = 0;
   readonly timers = { refresh: 0, slide: 0 };
+  /** When the button went down on a row, as the `timeStamp` of events. */
+  pressBegan = 0;
   /** On a row, as long as it may become a double one. */
   click?: AbortController;
 

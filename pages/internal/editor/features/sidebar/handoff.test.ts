@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { paintHandoff, rowBeneath, rowsInPlace, writeHandoff } from './handoff.ts';
 
 const address = location.href;
@@ -20,6 +20,12 @@ test('a press on the copy of the list is for the row that was seen there, and th
   history.replaceState(null, '', '?project=found');
 
   expect(paintHandoff()).toBe(true);
-  const press = (clientY: number, clientX = 10) => rowBeneath(new PointerEvent('pointerdown', { clientX, clientY }))?.id;
+  const press = (clientY: number, clientX = 10) => rowBeneath(new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY }))?.id;
   expect([press(70), press(22), press(22, 80), press(40)]).toEqual(['d', 'found', 'c', 'c']);
+
+  // The list itself takes presses by now, but not for the row that has come to lie under a hand that rests.
+  document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
+  const hold = vi.spyOn(document.querySelector('.qzWSBody') as Element, 'setPointerCapture');
+  expect([press(70), press(22), press(40)]).toEqual([undefined, 'found', undefined]);
+  expect(hold.mock.calls).toEqual([[1]]);
 });

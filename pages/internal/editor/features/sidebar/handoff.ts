@@ -27,6 +27,8 @@ interface Handoff {
 
 /** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
 const latestSecond = 500;
+/** A hand that has rested for longer may have seen that another row lies under it by now, and mean that. */
+const longestRest = 1000;
 
 /** Rows can move with the page. So long, in milliseconds, a hand still goes to where it has seen them before. */
 const longestReaction = 300;
@@ -105,8 +107,8 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
 }
 
 /** Whether this press is the second of a double click. */
-export const isSecondPress = (first: Press | null, { at, x, y }: Press): boolean =>
-  first !== null && at - first.at < latestSecond && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
+export const isSecondPress = (first: Press, { at, x, y }: Press, latest = latestSecond): boolean =>
+  at - first.at < latest && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
 
 export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press => ({
   at: performance.timeOrigin + timeStamp,
@@ -119,17 +121,21 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button, clientX, clientY } = event;
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
   const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
-  const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover]') !== null;
+  const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover], input') !== null;
   const isIn = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect();
     return clientX >= left && clientX < right && clientY >= top && clientY < bottom;
   };
   const first = pressedBefore();
-  const isSecond = isSecondPress(first, pressOf(event));
-  if (!list || !(isCovered || isSecond) || isElsewhere || button !== 0 || !isIn(list)) return null;
+  const isAgain = first !== null && isSecondPress(first, pressOf(event), longestRest);
+  if (!list || !(isCovered || isAgain) || isElsewhere || button !== 0 || !isIn(list)) return null;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
   // This page may list other rows there than the one before, as after a search.
-  if (isSecond && (isCovered || first?.id !== id)) return first;
+  if (isAgain && (isCovered || first.id !== id)) {
+    // They take no click.
+    if (!isCovered) list.setPointerCapture(event.pointerId);
+    return first;
+  }
   if (!isCovered) return null;
   const isSoon = event.timeStamp - shownAt < longestReaction;
   const aim = isSoon && taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom);

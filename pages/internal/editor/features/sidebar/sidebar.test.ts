@@ -186,6 +186,24 @@ test('the second press of a slow double click, which comes when the board is on 
   }
 });
 
+test('what is typed replaces the whole name of a board, also when somebody else changes that meanwhile; who types nothing leaves theirs', async () => {
+  const { sidebar, row } = await openSidebar();
+  Object.assign(row, { permissionType: 'Owner' });
+  sidebar.setExpanded('default', true);
+  const rename = vi.spyOn(sidebar, 'renameProject').mockResolvedValue();
+  const field = page.getByRole('textbox', { name: 'Name', exact: true });
+  for (const typed of ['Road map', '']) {
+    Object.assign(row, { title: 'Plan' });
+    sidebar.startRename('default', row);
+    await expect.element(field).toHaveFocus();
+    Object.assign(row, { title: 'Plans of Grace' });
+    sidebar.renderNow();
+    await userEvent.keyboard(`${typed}{Enter}`);
+    await expect.element(field).not.toBeInTheDocument();
+  }
+  expect(rename.mock.calls).toEqual([[row, 'Road map']]);
+});
+
 test('who follows a link to a space reads whether it is gone, or only nobody knows', async () => {
   const { sidebar } = await openSidebar();
   Object.assign(QZ_DerezManager, { getSpaceList: () => Promise.reject(new Error('Incomplete reply from server')) });

@@ -1,6 +1,7 @@
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { forgetNext } from '#editor/store/next-project.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import { moveItem, renameItem, saveOrder, setItemIcon, setLocked, trashItem } from '#subjects/workspaces/items.ts';
 import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '#subjects/workspaces/trash.ts';
@@ -30,6 +31,8 @@ export const changingOperations = {
   /** The open board is renamed by its editor, which tells its room too. */
   renameProject(row: SlimProject, title: string): Promise<void> {
     const project = asProject(row);
+    // The press that has led here has asked for it with its old title.
+    forgetNext(row.id);
     const byEditor = () => this.editor.setProjectTitle(title).then(() => this.editor.projectObj?.title === title);
     const save = this.editor.projectObj && row.id === this.openId ? byEditor : () => renameItem(project, title);
     return this.showAtOnce((title) => this.changeCopies(row.id, { title }), row.title, title, save);

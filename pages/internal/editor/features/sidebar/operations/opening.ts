@@ -21,6 +21,9 @@ import type { Press, RowPlace } from '../SidebarState.ts';
  */
 const shortWait = 120;
 
+/** A tap on a touchpad is over sooner, in milliseconds. The second one could fall between two pages as a whole, where nobody hears it. */
+const longestTap = 40;
+
 /** From a row to its board, and to a new one. */
 export const openingOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
@@ -35,7 +38,8 @@ export const openingOperations = {
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
-    this.click = onSingleClick(event, () => this.openRow(project), shortWait);
+    const isTap = event.timeStamp - this.pressBegan < longestTap;
+    this.click = onSingleClick(event, () => this.openRow(project), isTap ? undefined : shortWait);
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },

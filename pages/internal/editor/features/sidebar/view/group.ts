@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { guard } from 'lit/directives/guard.js';
 import { ref } from 'lit/directives/ref.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
@@ -62,7 +63,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);
-  const expect = ({ button }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.expectBoard(project);
+  const expect = ({ button, timeStamp }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.expectBoard(project, timeStamp);
   const open = (event: MouseEvent) => {
     sidebar.openItem(event, gid, project);
     leaveControl(event.currentTarget);
@@ -103,13 +104,16 @@ function pressMenuButton(event: MouseEvent): void {
   button?.click();
 }
 
-/** Enter and leaving the field save, Escape does not. An empty or unchanged title is none. */
+/**
+ * Enter and leaving the field save, Escape does not. An empty or unchanged title is none. Where somebody else changes it meanwhile, the field
+ * stays as it is: what one types replaces the selected title.
+ */
 function renameField(sidebar: Sidebar, title: string, save: (typed: string) => unknown): TemplateResult {
   const finish = (field: HTMLInputElement, isSaved: boolean) => {
     if (!sidebar.renaming) return;
     sidebar.renaming = null;
     const typed = field.value.trim();
-    if (isSaved && typed && typed !== title) void save(typed);
+    if (isSaved && typed && typed !== field.defaultValue) void save(typed);
     sidebar.redraw();
   };
   const useKey = (event: KeyboardEvent) => {
@@ -123,5 +127,5 @@ function renameField(sidebar: Sidebar, title: string, save: (typed: string) => u
     section?.querySelector<HTMLElement>('.qzWSGroupTitle, .qzWSItemTitle')?.focus();
   };
   const leave = ({ target }: Event) => finish(target as HTMLInputElement, true);
-  return html`<input class="qzWSRenameInput" aria-label="Name" maxlength=${longestTitle} spellcheck="false" value=${title} ${ref(startTyping)} @keydown=${useKey} @blur=${leave} />`;
+  return html`<input class="qzWSRenameInput" aria-label="Name" maxlength=${longestTitle} spellcheck="false" value=${guard([], () => title)} ${ref(startTyping)} @keydown=${useKey} @blur=${leave} />`;
 }
