@@ -23,9 +23,12 @@ test('a press on the copy of the list is for the row that was seen there, and th
   const press = (clientY: number, clientX = 10) => rowBeneath(new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY }))?.id;
   expect([press(70), press(22), press(22, 80), press(40)]).toEqual(['d', 'found', 'c', 'c']);
 
-  // The list itself takes presses by now, but not for the row that has come to lie under a hand that rests.
+  // The list takes presses itself by now, but none on a row that has just come to lie under the hand.
   document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
   const hold = vi.spyOn(document.querySelector('.qzWSBody') as Element, 'setPointerCapture');
+  expect([press(70), press(22), press(40)]).toEqual(['d', 'found', 'c']);
+  expect(hold).toHaveBeenCalledTimes(3);
+  document.querySelector('.qzWSBody > div')?.remove();
+  document.querySelector('.qzWSBody')?.scrollTo(0, 100);
   expect([press(70), press(22), press(40)]).toEqual([undefined, 'found', undefined]);
-  expect(hold.mock.calls).toEqual([[1]]);
 });

@@ -116,7 +116,10 @@ export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press =>
   y: clientY,
 });
 
-/** The row that a press is for, where that cannot take it itself: the sidebar is a copy, or the page is leaving. */
+/**
+ * The row that a press is for, where that cannot take it itself: the sidebar is a copy, the page is leaving, or other rows have come to lie
+ * under the hand with the page, as after a search.
+ */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button, clientX, clientY } = event;
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
@@ -128,19 +131,16 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   };
   const first = pressedBefore();
   const isAgain = first !== null && isSecondPress(first, pressOf(event), longestRest);
-  if (!list || !(isCovered || isAgain) || isElsewhere || button !== 0 || !isIn(list)) return null;
+  const isSoon = taken !== undefined && event.timeStamp - shownAt < longestReaction;
+  if (!list || !(isCovered || isAgain || isSoon) || isElsewhere || button !== 0 || !isIn(list)) return null;
   const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
-  // This page may list other rows there than the one before, as after a search.
-  if (isAgain && (isCovered || first.id !== id)) {
-    // They take no click.
-    if (!isCovered) list.setPointerCapture(event.pointerId);
-    return first;
-  }
-  if (!isCovered) return null;
-  const isSoon = event.timeStamp - shownAt < longestReaction;
-  const aim = isSoon && taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom);
-  if (aim) return { gid: aim.gid, id: aim.id };
-  return id ? { gid, id } : null;
+  const seen = isSoon ? taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom) : undefined;
+  const meant = isAgain ? first : seen;
+  if (isCovered) return meant ?? (id ? { gid, id } : null);
+  if (!meant || meant.id === id) return null;
+  // What lies there by now takes no click.
+  list.setPointerCapture(event.pointerId);
+  return meant;
 }
 
 /** Stands where the card with the news has stood, until that is there again. */
