@@ -39,7 +39,8 @@ export const sidebar: Feature = {
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
     const press = (event: PointerEvent) => {
       const row = rowBeneath(event);
-      if (row) openInstead(row, pressOf(event));
+      // What is typed after a second press is for the name.
+      if (row) void holdKeysFor(Promise.resolve(openInstead(row, pressOf(event))));
     };
     const isPainted = paintHandoff();
     followPresses(press, lifetime);

@@ -186,6 +186,16 @@ test('the second press of a slow double click, which comes when the board is on 
   }
 });
 
+test('a double click renames a row also when the hand moves by a few pixels, and leaves its board closed', async () => {
+  const { sidebar, row } = await openSidebar();
+  Object.assign(row, { permissionType: 'Owner' });
+  const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
+  for (const clientX of [20, 23]) sidebar.openItem(new MouseEvent('click', { detail: 1, clientX, clientY: 200 }), 'default', row);
+  expect(sidebar.renaming).toEqual({ gid: 'default', id: 'plan' });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(open).not.toHaveBeenCalled();
+});
+
 test('what is typed replaces the whole name of a board, also when somebody else changes that meanwhile; who types nothing leaves theirs', async () => {
   const { sidebar, row } = await openSidebar();
   Object.assign(row, { permissionType: 'Owner' });

@@ -28,10 +28,15 @@ const longestTap = 40;
 export const openingOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;
+    const before = this.pressed ?? pressedBefore();
+    const press = { at: Date.now(), x: event.clientX, y: event.clientY };
+    // For the system it is no double click any more where the hand has moved by three pixels.
+    const isSecond = detail === 1 && before?.gid === gid && before.id === project.id && isSecondPress(before, press);
+    if (isSecond && !shiftKey) return void this.startRename(gid, project);
     this.click?.abort();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
     const { canRename } = this.listing.rowContext(gid, project);
-    this.pressed = { gid, id: project.id, isByKey, canRename, at: Date.now(), x: event.clientX, y: event.clientY };
+    this.pressed = { gid, id: project.id, isByKey, canRename, ...press };
     this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
@@ -39,7 +44,9 @@ export const openingOperations = {
     const mayBeDouble = detail === 1 && !shiftKey && canRename;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
     const isTap = event.timeStamp - this.pressBegan < longestTap;
-    this.click = onSingleClick(event, () => this.openRow(project), isTap ? undefined : shortWait);
+    // Nobody hears of a second press in this window when the board opens in one of its own.
+    const mayRenameThere = qz_main.WORKSPACE_WINDOW && !isTap;
+    this.click = onSingleClick(event, () => this.openRow(project), mayRenameThere ? shortWait : undefined);
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
