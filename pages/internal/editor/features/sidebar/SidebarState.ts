@@ -15,8 +15,10 @@ export interface RowPlace {
   id?: string;
 }
 
-/** A row and its place in the window. */
+/** A row and its place in the window. The head of a group has an empty id. */
 export interface ShownRow extends Required<RowPlace> {
+  left: number;
+  right: number;
   top: number;
   bottom: number;
 }

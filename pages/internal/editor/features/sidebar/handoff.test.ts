@@ -32,3 +32,31 @@ test('a press on the copy of the list is for the row that was seen there, and th
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
   expect([press(70), press(22), press(40)]).toEqual([undefined, 'found', undefined]);
 });
+
+test('a press on the head of a group is for that, and not for the row or the other group that the next page has moved there', () => {
+  const head = (gid: string) =>
+    `<div data-gid="${gid}"><button class="qzWSGroupTitle" style="display: block; width: 60px; height: 50px"></button></div>`;
+  const look = 'position: fixed; top: 0; left: 0; width: 100px';
+  document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${head('private')}${head('space:plans')}</nav></aside>`;
+  const shownRows = rowsInPlace();
+  const opened = '<div class="qzWSItem" data-gid="recents" data-id="next" style="height: 50px"></div>';
+  document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', opened);
+  writeHandoff('next', null, { shownRows });
+  document.body.innerHTML = '';
+  history.replaceState(null, '', '?project=next');
+  paintHandoff();
+  const press = (clientY: number, clientX = 10) => {
+    const { gid, id } = rowBeneath(new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY })) ?? {};
+    return [gid, id];
+  };
+  const heads = [
+    ['private', ''],
+    ['space:plans', ''],
+  ];
+  expect([press(20), press(70)]).toEqual(heads);
+  // Beside it are buttons, which the copy does not have.
+  expect(press(70, 80)).toEqual([undefined, undefined]);
+  document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
+  vi.spyOn(document.querySelector('.qzWSBody') as Element, 'setPointerCapture').mockReturnValue();
+  expect([press(20), press(70)]).toEqual(heads);
+});

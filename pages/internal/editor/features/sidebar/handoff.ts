@@ -51,10 +51,12 @@ export function writeHandoff(
   writeStored(key, handoff, 'sessionStorage');
 }
 
+/** The rows of boards, and the heads of groups as far as a press there folds them. */
 export const rowsInPlace = (): ShownRow[] =>
-  [...document.querySelectorAll<HTMLElement>('#qzWSSidebar .qzWSItem[data-id]')].map((row) => {
-    const [{ gid = '', id = '' }, { top, bottom }] = [row.dataset, row.getBoundingClientRect()];
-    return { gid, id, top, bottom };
+  [...document.querySelectorAll<HTMLElement>('#qzWSSidebar :is(.qzWSItem[data-id], [data-gid] > .qzWSGroupTitle)')].map((row) => {
+    const { gid = '', id = '' } = row.closest<HTMLElement>('[data-gid]')?.dataset ?? {};
+    const { left, right, top, bottom } = row.getBoundingClientRect();
+    return { gid, id, left, right, top, bottom };
   });
 
 /** Shows a copy of the sidebar of the page before, so that the board need not wait for the sidebar's code. False without one. */
@@ -125,19 +127,17 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
   const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover], input') !== null;
-  const isIn = (element: Element) => {
-    const { left, right, top, bottom } = element.getBoundingClientRect();
-    return clientX >= left && clientX < right && clientY >= top && clientY < bottom;
-  };
+  const isIn = ({ left, right, top, bottom }: Pick<ShownRow, 'left' | 'right' | 'top' | 'bottom'>) =>
+    clientX >= left && clientX < right && clientY >= top && clientY < bottom;
   const first = pressedBefore();
   const isAgain = first !== null && isSecondPress(first, pressOf(event), longestRest);
   const isSoon = taken !== undefined && event.timeStamp - shownAt < longestReaction;
-  if (!list || !(isCovered || isAgain || isSoon) || isElsewhere || button !== 0 || !isIn(list)) return null;
-  const { gid = '', id = '' } = [...list.querySelectorAll<HTMLElement>('.qzWSItem')].find(isIn)?.dataset ?? {};
-  const seen = isSoon ? taken?.shownRows.find(({ top, bottom }) => clientY >= top && clientY < bottom) : undefined;
+  if (!list || !(isCovered || isAgain || isSoon) || isElsewhere || button !== 0 || !isIn(list.getBoundingClientRect())) return null;
+  const row = rowsInPlace().find(isIn);
+  const seen = isSoon ? taken?.shownRows.find(isIn) : undefined;
   const meant = isAgain ? first : seen;
-  if (isCovered) return meant ?? (id ? { gid, id } : null);
-  if (!meant || meant.id === id) return null;
+  if (isCovered) return meant ?? row ?? null;
+  if (!meant || (meant.id || meant.gid) === (row?.id || row?.gid)) return null;
   // What lies there by now takes no click.
   list.setPointerCapture(event.pointerId);
   return meant;

@@ -6,7 +6,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
-import { paintHandoff, writeHandoff } from './handoff.ts';
+import { paintHandoff, rowBeneath, writeHandoff } from './handoff.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 import type { SlimProject, SlimSpace } from './records.ts';
@@ -23,6 +23,11 @@ async function openSidebar() {
   sidebar.state.items = { recents: [{ ...plan } as SlimProject], default: [{ ...plan } as SlimProject] };
   sidebar.refreshSoon = () => {};
   return { editor, sidebar, row: sidebar.state.items.default?.[0] as SlimProject };
+}
+
+function letScroll({ element }: QZ_WorkspaceSidebarController): void {
+  const look = '.qzWSBody { height: 600px; overflow: auto } .qzWSBody .qz-row { height: 28px; margin-bottom: 1px; overflow: hidden }';
+  element.append(Object.assign(document.createElement('style'), { textContent: look }));
 }
 
 test('an icon shows at once in every copy, is not undone by a list that crosses it, and goes when the service refuses', async () => {
@@ -165,6 +170,32 @@ test('a row that is pressed while another board is on its way opens if that is r
   }
 });
 
+test('a group folds also when its head is pressed while a board is on its way', async () => {
+  const { sidebar } = await openSidebar();
+  sidebar.setExpanded('default', true);
+  sidebar.renderNow();
+  sidebar.bar.isLeaving = true;
+  const { left, top } = page.getByRole('button', { name: 'Default space' }).element().getBoundingClientRect();
+  const head = rowBeneath(new PointerEvent('pointerdown', { clientX: left + 9, clientY: top + 9 }));
+  if (head) sidebar.openInstead(head);
+  expect(sidebar.state.expanded.default).toBe(false);
+});
+
+test('a row that the next list moves over its edge comes back there, and the list does not leap', async () => {
+  const { sidebar } = await openSidebar();
+  letScroll(sidebar);
+  const rows = Array.from({ length: 60 }, (_, index) => ({ ...plan, id: `b${index}`, title: `b${index}` }) as SlimProject);
+  sidebar.state.items.default = rows;
+  sidebar.setExpanded('default', true);
+  sidebar.renderNow();
+  const { bottom } = sidebar.list.getBoundingClientRect();
+  const last = [...sidebar.list.querySelectorAll<HTMLElement>('.qzWSItem')].findLast((row) => row.getBoundingClientRect().bottom <= bottom);
+  sidebar.pressed = { gid: 'default', id: last?.dataset.id ?? '', isByKey: false, canRename: true, at: 0, x: 0, y: 0 };
+  sidebar.showAsOpen(sidebar.pressed.id);
+  expect(sidebar.list.scrollTop).toBeGreaterThan(0);
+  expect(sidebar.list.scrollTop).toBeLessThan(60);
+});
+
 test('the second press of a slow double click, which comes when the board is on its way or there already, renames it; a later one does nothing', async () => {
   const { editor, sidebar, row } = await openSidebar();
   Object.assign(row, { permissionType: 'Owner' });
@@ -254,8 +285,7 @@ test('the button beside a row leaves letters to the window, the row itself keeps
 
 test('of thousands of boards those near the view exist; the last is reached by scrolling, by a search and by its name', async () => {
   const { sidebar } = await openSidebar();
-  const look = '.qzWSBody { height: 600px; overflow: auto } .qzWSBody .qz-row { height: 28px; margin-bottom: 1px; overflow: hidden }';
-  sidebar.element.append(Object.assign(document.createElement('style'), { textContent: look }));
+  letScroll(sidebar);
   const boards = Array.from({ length: 3000 }, (_, index) => ({ ...plan, id: `b${index}`, title: `Board ${index}` }) as SlimProject);
   Object.assign(sidebar.state, { items: { recents: [], default: boards }, expanded: { default: true } });
   const drawn = () => [...sidebar.list.querySelectorAll('[data-gid="default"].qzWSItem')].map((row) => row.getAttribute('data-id'));

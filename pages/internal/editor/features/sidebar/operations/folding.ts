@@ -40,6 +40,11 @@ export const foldingOperations = {
     this.render();
   },
 
+  /** A search shows all groups unfolded. */
+  toggleGroup(gid: string): void {
+    if (!this.query) this.setExpanded(gid, !this.state.expanded[gid]);
+  },
+
   /** Whether the button of the spaces would unfold them. */
   get expandsSpaces(): boolean {
     return this.state.collapsedSpaces.length > 0 && !this.listing.spaceGroups.some((gid) => this.state.expanded[gid]);
@@ -74,11 +79,14 @@ export const foldingOperations = {
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
 
-/** A row that is in sight stays where it is. */
+/** A row that is in sight stays where it is, and one at the edge just moves in: the list does not leap away from the hand. */
 function centre(list: HTMLElement, { gid, id = '' }: { gid: string; id?: string }): Element | undefined {
   const row = list.querySelector(`.qzWSItem[data-gid="${CSS.escape(gid)}"][data-id="${CSS.escape(id)}"]`);
   if (!row || !document.body.classList.contains('qzWSOpen')) return undefined;
   const [inner, outer] = [row.getBoundingClientRect(), list.getBoundingClientRect()];
-  if (inner.top < outer.top || inner.bottom > outer.bottom) list.scrollTop += inner.top - outer.top - (outer.height - inner.height) / 2;
+  const [above, below] = [outer.top - inner.top, inner.bottom - outer.bottom];
+  if (above <= 0 && below <= 0) return row;
+  const isAtEdge = Math.max(above, below) < 2 * inner.height;
+  list.scrollTop += isAtEdge ? (below > 0 ? below : -above) : inner.top - outer.top - (outer.height - inner.height) / 2;
   return row;
 }

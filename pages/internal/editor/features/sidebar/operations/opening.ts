@@ -73,9 +73,10 @@ export const openingOperations = {
 
   /**
    * Somebody has changed their mind while a board is on its way, or has pressed its row for the second time. Where this page is as good as
-   * gone, the next one goes on there. `press` tells of a press that came just now.
+   * gone, the next one goes on there. The head of a group folds it. `press` tells of a press that came just now.
    */
   openInstead({ gid, id }: RowPlace, press?: Press): void {
+    if (!id) return void this.toggleGroup(gid);
     // The row no longer looks pressed once the pointer was heard of.
     const pressed = this.pressed ?? pressedBefore();
     const isOnWay = this.bar.isLeaving;

@@ -43,7 +43,7 @@ export function groupHead(sidebar: Sidebar, { gid, title, expanded }: Pick<Group
     return html`<div class="qz-row qzWSGroupRow">${chevron}${renameField(sidebar, title, (typed) => sidebar.renameSpace(space, typed))}</div>`;
 
   const fold = ({ currentTarget }: Event) => {
-    if (!sidebar.query) sidebar.setExpanded(gid, !sidebar.state.expanded[gid]);
+    sidebar.toggleGroup(gid);
     leaveControl(currentTarget);
   };
   const rename = () => canRename && sidebar.startSpaceRename(gid);
