@@ -6,7 +6,8 @@ afterEach(() => history.replaceState(null, '', address));
 
 test('a press on the copy of the list is for the row that was seen there, and the second one of a double click for that of the first', () => {
   Object.assign(globalThis, { qz_main: {} });
-  const rows = ['a', 'b', 'c', 'd'].map((id) => `<div class="qzWSItem" data-gid="default" data-id="${id}" style="height: 50px"></div>`);
+  const title = '<button class="qzWSItemTitle" style="display: block; width: 100%; height: 100%"></button>';
+  const rows = ['a', 'b', 'c', 'd'].map((id) => `<div data-gid="default" data-id="${id}" style="height: 50px">${title}</div>`);
   const look = 'position: fixed; top: 0; left: 0; width: 100px; height: 100px; overflow: auto';
   document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${rows.join('')}</nav></aside>`;
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
@@ -33,14 +34,13 @@ test('a press on the copy of the list is for the row that was seen there, and th
   expect([press(70), press(22), press(40)]).toEqual([undefined, 'found', undefined]);
 });
 
-test('a press on the head of a group is for that, and not for the row or the other group that the next page has moved there', () => {
+test('a press on the head of a group is for that, and not for the one that the next page has moved there', () => {
   const head = (gid: string) =>
-    `<div data-gid="${gid}"><button class="qzWSGroupTitle" style="display: block; width: 60px; height: 50px"></button></div>`;
+    `<div data-gid="${gid}"><button class="qzWSGroupTitle" style="display: block; width: 100%; height: 50px"></button><button class="qzWSRowBtn" hidden></button></div>`;
   const look = 'position: fixed; top: 0; left: 0; width: 100px';
   document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${head('private')}${head('space:plans')}</nav></aside>`;
   const shownRows = rowsInPlace();
-  const opened = '<div class="qzWSItem" data-gid="recents" data-id="next" style="height: 50px"></div>';
-  document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', opened);
+  document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', head('recents'));
   writeHandoff('next', null, { shownRows });
   document.body.innerHTML = '';
   history.replaceState(null, '', '?project=next');
@@ -54,7 +54,7 @@ test('a press on the head of a group is for that, and not for the row or the oth
     ['space:plans', ''],
   ];
   expect([press(20), press(70)]).toEqual(heads);
-  // Beside it are buttons, which the copy does not have.
+  // A button comes into sight there, which the copy does not show.
   expect(press(70, 80)).toEqual([undefined, undefined]);
   document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
   vi.spyOn(document.querySelector('.qzWSBody') as Element, 'setPointerCapture').mockReturnValue();

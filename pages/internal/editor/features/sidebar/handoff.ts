@@ -33,6 +33,9 @@ const longestRest = 1000;
 /** Rows can move with the page. So long, in milliseconds, a hand still goes to where it has seen them before. */
 const longestReaction = 300;
 
+/** Of a button in a row, in pixels. */
+const buttonWidth = 24;
+
 let taken: Handoff | undefined;
 let isDown = false;
 let news: HTMLElement | null = null;
@@ -51,11 +54,13 @@ export function writeHandoff(
   writeStored(key, handoff, 'sessionStorage');
 }
 
-/** The rows of boards, and the heads of groups as far as a press there folds them. */
+/** Where a press opens a board or folds a group, and not where the icon of a row is, or its buttons show under the pointer. */
 export const rowsInPlace = (): ShownRow[] =>
-  [...document.querySelectorAll<HTMLElement>('#qzWSSidebar :is(.qzWSItem[data-id], [data-gid] > .qzWSGroupTitle)')].map((row) => {
-    const { gid = '', id = '' } = row.closest<HTMLElement>('[data-gid]')?.dataset ?? {};
-    const { left, right, top, bottom } = row.getBoundingClientRect();
+  [...document.querySelectorAll('#qzWSSidebar [data-gid] > :is(.qzWSItemTitle, .qzWSGroupTitle)')].map((title) => {
+    const row = title.parentElement as HTMLElement;
+    const { gid = '', id = '' } = row.dataset;
+    const { left, top, bottom } = title.getBoundingClientRect();
+    const right = row.getBoundingClientRect().right - row.querySelectorAll('.qzWSRowBtn').length * buttonWidth;
     return { gid, id, left, right, top, bottom };
   });
 

@@ -190,8 +190,9 @@ test('a row that the next list moves over its edge comes back there, and the lis
   sidebar.renderNow();
   const { bottom } = sidebar.list.getBoundingClientRect();
   const last = [...sidebar.list.querySelectorAll<HTMLElement>('.qzWSItem')].findLast((row) => row.getBoundingClientRect().bottom <= bottom);
-  sidebar.pressed = { gid: 'default', id: last?.dataset.id ?? '', isByKey: false, canRename: true, at: 0, x: 0, y: 0 };
-  sidebar.showAsOpen(sidebar.pressed.id);
+  const id = last?.dataset.id ?? '';
+  sidebar.pressed = { gid: 'default', id, isByKey: false, canRename: true, at: 0, x: 0, y: 0 };
+  sidebar.showAsOpen(id);
   expect(sidebar.list.scrollTop).toBeGreaterThan(0);
   expect(sidebar.list.scrollTop).toBeLessThan(60);
 });
