@@ -138,6 +138,8 @@ test('who walks through the boards by keys goes on from the opened one, and what
 test('who presses another row while a board is on its way gets there, and a press on the canvas does nothing to the board that is left', async () => {
   const app = await startApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  // They grow with each board, and move the rows below.
+  await page.getByRole('button', { name: 'Recents', exact: true }).click();
   await page.keyboard.press('n');
   await page.locator('.is-drawing').waitFor();
   await page.mouse.click(700, 300);
