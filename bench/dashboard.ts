@@ -11,6 +11,7 @@ const [many, few] = [await signUp('many@example.com', amount(300, 3), amount(500
 /** The dashboard of 300 workspaces and 5,000 projects, against one of a workspace and ten projects. */
 export default {
   limit: 1.3,
+  pairs: 41,
   ours: () => open(many),
   bare: () => open(few),
   tearDown: end,

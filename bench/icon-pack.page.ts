@@ -18,6 +18,8 @@ const side = document.body.appendChild(
 /** Showing a pack that the window has listed, until its pictures are painted, against a hundred bare images of it. */
 export default {
   limit: 1.22,
+  // Each side takes two frames, and now and then a third.
+  pairs: 25,
   ours: () => show(() => [new Library('icons', packs, 'default', { take() {} }).element]),
   bare: () =>
     show(() => icons.slice(0, 100).map(({ n }) => Object.assign(new Image(), { src: svgAddress(assetPath('icons', 'default', n)) }))),
