@@ -157,9 +157,9 @@ test('the rows beside the next board stay where they are first painted, wherever
   await page.getByLabel('Search boards').fill('plan');
   expect(await open('default', 'Plans')).toEqual(['Plans', 'Journey', 'Themes']);
   await page.getByRole('button', { name: 'Default space', exact: true }).click();
-  expect(await open('recents', 'Themes')).toEqual(['Themes', 'Plans', 'Journey']);
+  expect(await open('recents', 'Themes')).toEqual(['Plans', 'Journey', 'Themes']);
   // Its group is folded, and this page has not listed it yet.
-  expect(await open('recents', 'Plans', /listDefaultProjects/)).toEqual(['Plans', 'Themes', 'Journey']);
+  expect(await open('recents', 'Plans', /listDefaultProjects/)).toEqual(['Plans', 'Journey', 'Themes']);
 });
 
 /** As before each way out of a project: what it still lacks is stored, and the window no longer holds its page. */

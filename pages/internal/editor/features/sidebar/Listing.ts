@@ -104,11 +104,11 @@ export class Listing {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
   }
 
-  /** Puts a board that is about to open where the service will have it, in a group that is unfolded. Returns that group. */
+  /** Puts a board that is about to open among the recent ones, and in its group, which unfolds. Returns that group. */
   noteOpened(project: SlimProject): string {
     const { items, expanded } = this.state;
     const isOther = ({ id }: SlimProject) => id !== project.id;
-    if (items.recents) items.recents = [project, ...items.recents.filter(isOther)].slice(0, mostRecents);
+    if (items.recents?.every(isOther)) items.recents = [project, ...items.recents].slice(0, mostRecents);
     const home = this.homeGroupOf(project.spaceId);
     if (!home) return 'recents';
     expanded[home] = true;

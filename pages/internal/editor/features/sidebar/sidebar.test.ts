@@ -84,7 +84,7 @@ test('beside a file that was made from a board, the row of the board keeps its n
   expect([row.title, save.mock.calls]).toEqual(['Plan', []]);
 });
 
-test('a board that another window has opened comes first among the recent ones once no hand is on the list', async () => {
+test('a board that another window has opened comes first among the recent ones once no hand is on the list; otherwise they keep their places', async () => {
   const { sidebar } = await openSidebar();
   const rows = (...ids: string[]) => ids.map((id) => ({ ...plan, id, title: id }) as SlimProject);
   sidebar.state.items.recents = rows('a', 'b', 'c');
@@ -94,6 +94,9 @@ test('a board that another window has opened comes first among the recent ones o
   await sidebar.fetchGroup('recents');
   expect(order()).toBe('a b c');
   sidebar.followHand();
+  expect(order()).toBe('new b a');
+  Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('a', 'new', 'b') });
+  await sidebar.fetchGroup('recents');
   expect(order()).toBe('new b a');
 });
 

@@ -70,12 +70,17 @@ export const fetchingOperations = {
     this.render();
   },
 
-  /** Another window may have opened boards, too. No row moves away from under a hand that is about to press it. */
+  /**
+   * The recent boards keep their places until another one joins them, as from another window. That waits, too, while a hand is about to press
+   * one.
+   */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
-    const isHeld = gid === 'recents' && Boolean(items[gid]?.length) && this.isInHand;
-    if (gid === 'recents') this.laterRecents = isHeld ? rows : null;
-    items[gid] = isHeld ? items[gid]?.map((row) => rows.find(({ id }) => id === row.id) ?? row) : rows;
+    const known = (gid === 'recents' && items.recents) || [];
+    const isSame = known.length === rows.length && known.every((row) => rows.some(({ id }) => id === row.id));
+    const isHeld = known.length > 0 && (isSame || this.isInHand);
+    if (gid === 'recents') this.laterRecents = isHeld && !isSame ? rows : null;
+    items[gid] = isHeld ? known.map((row) => rows.find(({ id }) => id === row.id) ?? row) : rows;
   },
 
   get isInHand(): boolean {
