@@ -29,6 +29,19 @@ test('a dragged item takes its new place in records and page', async () => {
   expect({ names, shown: shown() }).toEqual({ names: ['b', 'c', 'a', 'd'], shown: names });
 });
 
+test('a click during which the hand slips by a few pixels is a click, also across the edge of the item', async () => {
+  const pressed: (string | null)[] = [];
+  const [first] = buttons();
+  first?.addEventListener('click', ({ detail }) => pressed.push(`${first.textContent} ${detail}`));
+  // On a busy machine it could last too long for one.
+  const slip = async () => {
+    await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
+    return pressed[0];
+  };
+  await expect.poll(slip).toBe('a 1');
+  expect(shown()).toEqual(['a', 'b', 'c', 'd']);
+});
+
 test('Alt and an arrow move the item with the focus, as far as the ends', async () => {
   buttons()[1]?.focus();
   await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');

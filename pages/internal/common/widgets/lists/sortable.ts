@@ -6,6 +6,9 @@ import { focusedElement, isTextField } from '../../utils/focus.ts';
 import { inNextFrame } from '../../utils/next-frame.ts';
 import { announce } from '../announce.ts';
 
+/** For the system a press that moves by four pixels is a drag. So far, in pixels, and for so long, in milliseconds, it is a click that slipped. */
+const [farthestSlip, longestSlip] = [10, 400];
+
 /** Changes the order of the records, then shows them. */
 export type Reorder = (from: number, to: number) => void;
 
@@ -41,8 +44,13 @@ class SortableDirective extends AsyncDirective {
     const { list } = this;
     if (!list) return;
     let next: Node | null = null;
+    let press: PointerEvent | undefined;
     this.end = new AbortController();
     list.addEventListener('keydown', (event) => this.useKey(event), { signal: this.end.signal });
+    const keep = (event: PointerEvent) => {
+      press = event;
+    };
+    list.addEventListener('pointerdown', keep, { capture: true, signal: this.end.signal });
     this.dragging = Sortable.create(list, {
       handle,
       animation: 160,
@@ -50,10 +58,12 @@ class SortableDirective extends AsyncDirective {
       onStart: ({ item }) => {
         next = item.nextSibling;
       },
-      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0 }) => {
+      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0, ...event }) => {
         // The template draws the new order itself, from the elements where it left them.
         list.insertBefore(item, next);
-        if (from !== to) this.reorder(from, to);
+        const { originalEvent: release } = event as { originalEvent?: Event };
+        if (press && release instanceof DragEvent && isSlip(press, release)) clickAt(press);
+        else if (from !== to) this.reorder(from, to);
       },
     });
   }
@@ -79,6 +89,14 @@ class SortableDirective extends AsyncDirective {
       else item?.querySelector<HTMLElement>('a, button, [tabindex="0"]')?.focus();
     });
   }
+}
+
+const isSlip = (press: MouseEvent, release: MouseEvent): boolean =>
+  release.timeStamp - press.timeStamp < longestSlip &&
+  Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY) < farthestSlip;
+
+function clickAt({ target, clientX, clientY, screenX, screenY }: MouseEvent): void {
+  target?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY }));
 }
 
 /**
