@@ -69,3 +69,9 @@ test('the next page has the rows of what was unfolded, without pinned pages, and
   broken.readCache();
   expect(broken.state).toEqual(new Listing().state);
 });
+
+test('a board that joins the recent ones takes the place of the one that was opened longest ago, and not of the one just left', () => {
+  listing.state.items.recents = ['a', 'b', 'c', 'd', 'e'].map((title) => row(title));
+  for (const title of ['e', 'a', 'new', 'next']) listing.noteOpened(row(title));
+  expect(listing.state.items.recents.map(({ id }) => id)).toEqual(['next', 'new', 'a', 'b', 'e']);
+});

@@ -36,6 +36,8 @@ export class Listing {
     items: {} as Record<string, SlimProject[] | undefined>,
     expanded: { recents: true, favorites: true } as Record<string, boolean | undefined>,
     expandVersion,
+    /** The ids of the recent boards, the last opened first. Their rows keep their places instead. */
+    opened: [] as string[],
     spaces: [] as SlimSpace[],
     privateId: '',
     scroll: 0,
@@ -58,7 +60,7 @@ export class Listing {
       const state = { ...this.state, ...cached };
       if (state.expandVersion !== expandVersion) state.expanded = { ...state.expanded, recents: true };
       const items = Object.entries(state.items).map(([gid, rows]) => [gid, rows?.filter(isListed) ?? []]);
-      this.state = { ...state, expandVersion, items: Object.fromEntries(items), spaces: [...state.spaces] };
+      this.state = { ...state, expandVersion, items: Object.fromEntries(items), spaces: [...state.spaces], opened: [...state.opened] };
     } catch {
       // What is no cache of ours is ignored as a whole.
     }
@@ -104,11 +106,16 @@ export class Listing {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
   }
 
-  /** Puts a board that is about to open among the recent ones, and in its group, which unfolds. Returns that group. */
+  /**
+   * Puts a board that is about to open among the recent ones, where that gives way which was opened longest ago, and in its group, which
+   * unfolds. Returns that group.
+   */
   noteOpened(project: SlimProject): string {
-    const { items, expanded } = this.state;
+    const { items, expanded, opened } = this.state;
+    const { recents = [] } = items;
     const isOther = ({ id }: SlimProject) => id !== project.id;
-    if (items.recents?.every(isOther)) items.recents = [project, ...items.recents].slice(0, mostRecents);
+    this.state.opened = [...new Set([project.id, ...opened, ...recents.map(({ id }) => id)])].slice(0, mostRecents);
+    if (items.recents && recents.every(isOther)) items.recents = [project, ...recents.filter(({ id }) => this.state.opened.includes(id))];
     const home = this.homeGroupOf(project.spaceId);
     if (!home) return 'recents';
     expanded[home] = true;

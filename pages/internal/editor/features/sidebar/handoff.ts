@@ -109,7 +109,7 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
   const early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
   // The board is painted first.
   if (early) requestAnimationFrame(() => take(early));
-  for (const type of ['pointerdown', 'pointerup'] as const)
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const)
     addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
 }
 

@@ -79,7 +79,10 @@ export const fetchingOperations = {
     const known = (gid === 'recents' && items.recents) || [];
     const isSame = known.length === rows.length && known.every((row) => rows.some(({ id }) => id === row.id));
     const isHeld = known.length > 0 && (isSame || this.isInHand);
-    if (gid === 'recents') this.laterRecents = isHeld && !isSame ? rows : null;
+    if (gid === 'recents') {
+      this.laterRecents = isHeld && !isSame ? rows : null;
+      this.state.opened = rows.map(({ id }) => id);
+    }
     items[gid] = isHeld ? known.map((row) => rows.find(({ id }) => id === row.id) ?? row) : rows;
   },
 
