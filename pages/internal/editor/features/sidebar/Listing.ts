@@ -106,16 +106,21 @@ export class Listing {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
   }
 
-  /**
-   * Puts a board that is about to open among the recent ones, where that gives way which was opened longest ago, and in its group, which
-   * unfolds. Returns that group.
-   */
+  /** The last opened first. Who has a place keeps it, and others come in between: a new one first, one that fills the list up last. */
+  takeRecents(rows: SlimProject[]): void {
+    const { items } = this.state;
+    const shown = items.recents?.flatMap(({ id }) => rows.find((row) => row.id === id) ?? []) ?? [];
+    for (const [index, row] of rows.entries()) if (!shown.includes(row)) shown.splice(index, 0, row);
+    items.recents = shown;
+    this.state.opened = rows.map(({ id }) => id);
+  }
+
+  /** Puts a board that is about to open among the recent ones, and in its group, which unfolds. Returns that group. */
   noteOpened(project: SlimProject): string {
     const { items, expanded, opened } = this.state;
-    const { recents = [] } = items;
     const isOther = ({ id }: SlimProject) => id !== project.id;
-    this.state.opened = [...new Set([project.id, ...opened, ...recents.map(({ id }) => id)])].slice(0, mostRecents);
-    if (items.recents && recents.every(isOther)) items.recents = [project, ...recents.filter(({ id }) => this.state.opened.includes(id))];
+    const recents = items.recents?.filter(isOther).sort((one, other) => opened.indexOf(one.id) - opened.indexOf(other.id));
+    if (recents) this.takeRecents([project, ...recents].slice(0, mostRecents));
     const home = this.homeGroupOf(project.spaceId);
     if (!home) return 'recents';
     expanded[home] = true;

@@ -94,10 +94,10 @@ test('a board that another window has opened comes first among the recent ones o
   await sidebar.fetchGroup('recents');
   expect(order()).toBe('a b c');
   sidebar.followHand();
-  expect(order()).toBe('new b a');
-  Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('a', 'new', 'b') });
+  expect(order()).toBe('new a b');
+  Object.assign(QZ_DerezManager, { getRecentProjects: async () => rows('b', 'new', 'd') });
   await sidebar.fetchGroup('recents');
-  expect(order()).toBe('new b a');
+  expect(order()).toBe('new b d');
 });
 
 test('who stays at the question whether to leave has made nothing and trashed nothing', async () => {

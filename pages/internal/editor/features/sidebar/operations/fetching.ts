@@ -70,20 +70,19 @@ export const fetchingOperations = {
     this.render();
   },
 
-  /**
-   * The recent boards keep their places until another one joins them, as from another window. That waits, too, while a hand is about to press
-   * one.
-   */
+  /** Another window may have opened boards, too. No row moves away from under a hand that is about to press it. */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
-    const known = (gid === 'recents' && items.recents) || [];
-    const isSame = known.length === rows.length && known.every((row) => rows.some(({ id }) => id === row.id));
-    const isHeld = known.length > 0 && (isSame || this.isInHand);
-    if (gid === 'recents') {
-      this.laterRecents = isHeld && !isSame ? rows : null;
-      this.state.opened = rows.map(({ id }) => id);
+    if (gid !== 'recents') {
+      items[gid] = rows;
+      return;
     }
-    items[gid] = isHeld ? known.map((row) => rows.find(({ id }) => id === row.id) ?? row) : rows;
+    const known = items.recents ?? [];
+    const isSame = known.length === rows.length && known.every((row) => rows.some(({ id }) => id === row.id));
+    const isHeld = !isSame && known.length > 0 && this.isInHand;
+    this.laterRecents = isHeld ? rows : null;
+    if (isHeld) items.recents = known.map((row) => rows.find(({ id }) => id === row.id) ?? row);
+    else this.listing.takeRecents(rows);
   },
 
   get isInHand(): boolean {

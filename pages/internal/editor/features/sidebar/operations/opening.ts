@@ -115,7 +115,7 @@ export const openingOperations = {
     this.leftFor = this.opening;
     this.search = '';
     if (this.pressed?.id !== this.opening) this.pressed = null;
-    if (this.laterRecents) this.state.items.recents = this.laterRecents;
+    if (this.laterRecents) this.listing.takeRecents(this.laterRecents);
     const project = this.listing.copiesOf(this.opening)[0] ?? (next?.id === this.opening && isListed(next) && rowOf(next));
     if (project) this.homeGid = this.listing.noteOpened(project);
     this.activeRevealed = false;
