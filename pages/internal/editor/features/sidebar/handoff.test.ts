@@ -45,8 +45,10 @@ test('a press on the head of a group is for that, and not for the one that the n
   document.body.innerHTML = '';
   history.replaceState(null, '', '?project=next');
   paintHandoff();
+  let event = new PointerEvent('pointerdown');
   const press = (clientY: number, clientX = 10) => {
-    const { gid, id } = rowBeneath(new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY })) ?? {};
+    event = new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY, cancelable: true });
+    const { gid, id } = rowBeneath(event) ?? {};
     return [gid, id];
   };
   const heads = [
@@ -59,4 +61,6 @@ test('a press on the head of a group is for that, and not for the one that the n
   document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
   vi.spyOn(document.querySelector('.qzWSBody') as Element, 'setPointerCapture').mockReturnValue();
   expect([press(20), press(70)]).toEqual(heads);
+  // Nor does what lies there take the focus.
+  expect(event.defaultPrevented).toBe(true);
 });

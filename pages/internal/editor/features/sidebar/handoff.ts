@@ -128,25 +128,33 @@ export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press =>
  * under the hand with the page, as after a search.
  */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
-  const { target, button, clientX, clientY } = event;
+  const { target, button } = event;
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
-  const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover], input') !== null;
-  const isIn = ({ left, right, top, bottom }: Pick<ShownRow, 'left' | 'right' | 'top' | 'bottom'>) =>
-    clientX >= left && clientX < right && clientY >= top && clientY < bottom;
-  const first = pressedBefore();
-  const isAgain = first !== null && isSecondPress(first, pressOf(event), longestRest);
-  const isSoon = taken !== undefined && event.timeStamp - shownAt < longestReaction;
-  if (!list || !(isCovered || isAgain || isSoon) || isElsewhere || button !== 0 || !isIn(list.getBoundingClientRect())) return null;
-  const row = rowsInPlace().find(isIn);
-  const seen = isSoon ? taken?.shownRows.find(isIn) : undefined;
-  const meant = isAgain ? first : seen;
-  if (isCovered) return meant ?? row ?? null;
-  if (!meant || (meant.id || meant.gid) === (row?.id || row?.gid)) return null;
-  // What lies there by now takes no click.
+  if (!list || isElsewhere || button !== 0 || !isAt(event, list.getBoundingClientRect())) return null;
+  const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
+  const before = rowBefore(event);
+  const findPresent = () => rowsInPlace().find((row) => isAt(event, row));
+  if (isCovered) return before ?? findPresent() ?? null;
+  if (!before) return null;
+  const present = findPresent();
+  if ((before.id || before.gid) === (present?.id || present?.gid)) return null;
+  // What lies there by now takes neither focus nor click.
+  event.preventDefault();
   list.setPointerCapture(event.pointerId);
-  return meant;
+  return before;
 }
+
+/** The row for which the hand has set out on the page before: that of the first press of two, or the one that it has seen there. */
+function rowBefore(event: PointerEvent): RowPlace | undefined {
+  const first = pressedBefore();
+  if (first && isSecondPress(first, pressOf(event), longestRest)) return first;
+  const isSoon = event.timeStamp - shownAt < longestReaction;
+  return isSoon ? taken?.shownRows.find((row) => isAt(event, row)) : undefined;
+}
+
+const isAt = ({ clientX, clientY }: PointerEvent, { left, right, top, bottom }: Omit<ShownRow, keyof RowPlace>): boolean =>
+  clientX >= left && clientX < right && clientY >= top && clientY < bottom;
 
 /** Stands where the card with the news has stood, until that is there again. */
 export function newsBefore(): HTMLElement | null {
