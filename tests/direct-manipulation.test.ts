@@ -116,6 +116,21 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     gives: {},
     steps: 0,
   },
+  {
+    does: 'the middle button moves the view, and does not paste what was marked in a field',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.window.getByRole('spinbutton', { name: 'X', exact: true }).click();
+      await hand.press('Control+a');
+      await hand.to([300, 250]);
+      await hand.window.mouse.down({ button: 'middle' });
+      await hand.window.mouse.up({ button: 'middle' });
+      // It would come a moment later.
+      await hand.window.waitForTimeout(200);
+    },
+    gives: {},
+    steps: 0,
+  },
   { does: 'what is locked stays', act: (hand) => hand.drag([150, 530], [200, 560]), gives: {}, steps: 0 },
   {
     does: 'a held arrow key is one step',

@@ -47,6 +47,9 @@ export const keyboardOperations = {
     addEventListener('keyup', () => this.endNudge(), options);
     addEventListener('blur', () => this.endNudge(), options);
     document.addEventListener('paste', (event) => this.paste(event), options);
+    // On Linux it pastes what was last marked anywhere. Here it moves the view.
+    const endMiddle = (event: MouseEvent) => event.button === 1 && !isTextField(targetOf(event)) && event.preventDefault();
+    addEventListener('mouseup', endMiddle, { ...options, capture: true });
     // Takes the keys when they belong to the canvas, and what the system pastes.
     const field = Object.assign(document.createElement('div'), { id: 'qzclipboard', tabIndex: 0, role: 'application', ariaLabel: 'Page' });
     field.ariaDescription = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
