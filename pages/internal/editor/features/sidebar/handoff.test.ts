@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { paintHandoff, rowBeneath, rowsInPlace, writeHandoff } from './handoff.ts';
+import { areKeysAwaited } from '#common/utils/keys.ts';
+import { followPresses, paintHandoff, rowBeneath, rowsInPlace, writeHandoff } from './handoff.ts';
 
 const address = location.href;
 afterEach(() => history.replaceState(null, '', address));
@@ -32,6 +33,17 @@ test('a press on the copy of the list is for the row that was seen there, and th
   document.querySelector('.qzWSBody > div')?.remove();
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
   expect([press(70), press(22), press(40)]).toEqual([undefined, 'found', undefined]);
+
+  // On a slow machine the second press comes before any script, and letters before it is taken with the first frame.
+  for (const [clientY, isForName] of [
+    [70, false],
+    [22, true],
+  ] as const) {
+    vi.stubGlobal('shellEarlyPresses', [new PointerEvent('pointerdown', { clientX: 10, clientY })]);
+    followPresses(() => {}, AbortSignal.abort());
+    expect(areKeysAwaited()).toBe(isForName);
+  }
+  vi.unstubAllGlobals();
 });
 
 test('a press on the head of a group is for that, and not for the one that the next page has moved there', () => {

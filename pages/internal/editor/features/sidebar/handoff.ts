@@ -1,3 +1,4 @@
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { LiveMeeting } from '#contract/rooms/meetings.ts';
@@ -107,8 +108,11 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     return isDown || !isHeard;
   };
   const early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
-  // The board is painted first.
-  if (early) requestAnimationFrame(() => take(early));
+  if (early) {
+    // The board is painted first. What is typed meanwhile after a second press is for the name.
+    const isTaken = new Promise((resolve) => requestAnimationFrame(() => resolve(take(early))));
+    if (rowAgain(early)) void holdKeysFor(isTaken);
+  }
   for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const)
     addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
 }
@@ -145,12 +149,16 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   return before;
 }
 
+/** The row that has led here, where the hand is still there and presses it again. */
+function rowAgain(event: PointerEvent): RowPlace | undefined {
+  const first = pressedBefore();
+  return first && isSecondPress(first, pressOf(event), longestRest) ? first : undefined;
+}
+
 /** The row for which the hand has set out on the page before: that of the first press of two, or the one that it has seen there. */
 function rowBefore(event: PointerEvent): RowPlace | undefined {
-  const first = pressedBefore();
-  if (first && isSecondPress(first, pressOf(event), longestRest)) return first;
   const isSoon = event.timeStamp - shownAt < longestReaction;
-  return isSoon ? taken?.shownRows.find((row) => isAt(event, row)) : undefined;
+  return rowAgain(event) ?? (isSoon ? taken?.shownRows.find((row) => isAt(event, row)) : undefined);
 }
 
 const isAt = ({ clientX, clientY }: PointerEvent, { left, right, top, bottom }: Omit<ShownRow, keyof RowPlace>): boolean =>
