@@ -173,6 +173,16 @@ test('a row that is pressed while another board is on its way opens if that is r
   }
 });
 
+test('a recent board opens also when it is pressed just as its row gives way to that of another', async () => {
+  const { sidebar } = await openSidebar();
+  const opened = vi.fn();
+  sidebar.bar.openProject = opened;
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: async (_company: string, id: string) => ({ ...plan, id }) });
+  sidebar.state.items.recents = [];
+  sidebar.openInstead({ gid: 'recents', id: 'oldest' });
+  await expect.poll(() => opened.mock.lastCall?.[0].id).toBe('oldest');
+});
+
 test('a group folds also when its head is pressed while a board is on its way', async () => {
   const { sidebar } = await openSidebar();
   sidebar.setExpanded('default', true);

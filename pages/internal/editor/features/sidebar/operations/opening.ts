@@ -85,7 +85,9 @@ export const openingOperations = {
       else if (pressed.canRename) this.renaming ??= { gid, id };
       return void this.redraw();
     }
-    const project = this.state.items[gid]?.find((each) => each.id === id);
+    const [project] = this.listing.copiesOf(id);
+    // A recent board may have given way to the one that has opened.
+    if (!project && !isOnWay) return void this.openLink({ kind: 'board', id, pageId: '' });
     // Whoever goes home or makes a board is not held up.
     if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
     const { canRename } = this.listing.rowContext(gid, project);
