@@ -5,7 +5,7 @@ import { followPresses, paintHandoff, rowBeneath, rowsInPlace, writeHandoff } fr
 const address = location.href;
 afterEach(() => history.replaceState(null, '', address));
 
-test('a press on the copy of the list is for the row that was seen there, and the second one of a double click for that of the first', () => {
+test('a press on the copy of the list is for the row that was seen there, and the second one of a double click for that of the first', async () => {
   Object.assign(globalThis, { qz_main: {} });
   const title = '<button class="qzWSItemTitle" style="display: block; width: 100%; height: 100%"></button>';
   const rows = ['a', 'b', 'c', 'd'].map((id) => `<div data-gid="default" data-id="${id}" style="height: 50px">${title}</div>`);
@@ -43,6 +43,14 @@ test('a press on the copy of the list is for the row that was seen there, and th
     followPresses(() => {}, AbortSignal.abort());
     expect(areKeysAwaited()).toBe(isForName);
   }
+  // Who presses something else by then means that.
+  const [take, end] = [vi.fn(), new AbortController()];
+  followPresses(take, end.signal);
+  const last = new PointerEvent('pointerdown');
+  dispatchEvent(last);
+  await new Promise(requestAnimationFrame);
+  end.abort();
+  expect(take.mock.calls).toEqual([[last]]);
   vi.unstubAllGlobals();
 });
 

@@ -107,14 +107,16 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     isDown = type === 'pointerdown';
     return isDown || !isHeard;
   };
-  const early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
-  if (early) {
-    // The board is painted first. What is typed meanwhile after a second press is for the name.
-    const isTaken = new Promise((resolve) => requestAnimationFrame(() => resolve(take(early))));
-    if (rowAgain(early)) void holdKeysFor(isTaken);
-  }
-  for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const)
-    addEventListener(type, (event) => isPress(event) && take(event), { capture: true, signal });
+  let early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
+  // The board is painted first. What is typed meanwhile after a second press is for the name.
+  const isTaken = new Promise((resolve) => requestAnimationFrame(() => resolve(early && take(early))));
+  if (early && rowAgain(early)) void holdKeysFor(isTaken);
+  const follow = (event: PointerEvent) => {
+    if (!isPress(event)) return;
+    early = undefined;
+    take(event);
+  };
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const) addEventListener(type, follow, { capture: true, signal });
 }
 
 /** Whether this press is the second of a double click. */
