@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -37,9 +37,9 @@ export const sightOperations = {
     // A picture shows the whole page.
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
-    const isFitting = this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most));
+    const isFitting = this.loadedPages.every(({ sight }) => sight && holds(sight, least) && holds(most, sight));
     const shown = this.areaAround(0);
-    if (painted) this.paintShown(isWithin(shown, painted) ? painted : this.areaAround(margin));
+    if (painted) this.paintShown(holds(painted, shown) ? painted : this.areaAround(margin));
     if (isFitting && !widening) before = shown;
     else if (!this.loadedPages.every(({ sight }) => sight)) this.widenSight();
     // Once for each frame, however often the view moves before that.
@@ -76,13 +76,17 @@ export const sightOperations = {
     // A page that is cut to its size stays so.
     if (this.RENDER || (this.isViewing && this.isPageSized)) return;
     if (area !== painted) {
-      const { x, y, width, height } = area;
-      pages.style.clipPath = `xywh(${x}px ${y}px ${width}px ${height}px)`;
+      pages.style.clipPath = clipAround(area);
       holder.classList.add('is-zooming');
       painted = area;
     }
     clearTimeout(resting);
     resting = window.setTimeout(() => this.paintAll(), restTime);
+  },
+
+  /** While a zoom is under way, the part of the page that is painted. */
+  get paintedArea(): Box | undefined {
+    return painted;
   },
 
   /** The view rests. */
@@ -101,6 +105,8 @@ export const sightOperations = {
   },
 } satisfies ThisType<EditorController>;
 
+export const clipAround = ({ x, y, width, height }: Box): string => `xywh(${x}px ${y}px ${width}px ${height}px)`;
+
 /** Moved with the view, and as far again ahead of it: the browser scrolls on while we draw, and would show an empty page there. */
 const leading = ({ x, y, width, height }: Box, right: number, down: number): Box => ({
   x: x + right + Math.min(0, right),
@@ -115,10 +121,7 @@ function widened(box: Box, step: number, least: Box, most: Box): Box {
   const y = Math.min(box.y - step, least.y);
   const right = Math.max(box.x + box.width + step, least.x + least.width);
   const bottom = Math.max(box.y + box.height + step, least.y + least.height);
-  if (isWithin(most, { x, y, width: right - x, height: bottom - y })) return most;
+  if (holds({ x, y, width: right - x, height: bottom - y }, most)) return most;
   const [left, top] = [Math.max(x, most.x), Math.max(y, most.y)];
   return { x: left, y: top, width: Math.min(right, most.x + most.width) - left, height: Math.min(bottom, most.y + most.height) - top };
 }
-
-const isWithin = (one: Box, other: Box) =>
-  one.x >= other.x && one.y >= other.y && one.x + one.width <= other.x + other.width && one.y + one.height <= other.y + other.height;

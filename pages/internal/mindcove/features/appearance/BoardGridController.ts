@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
+import { clipAround } from '#editor/canvas/view/sight.ts';
 import { GridController } from '#editor/features/grid/GridController.ts';
 import { gridOf, QZ_MeshGrid } from '#editor/features/grid/grids.ts';
 import { renderSoon } from '#editor/model/render-queue.ts';
@@ -103,16 +104,22 @@ export class BoardGridController extends GridController {
     }
     const size = grid.size * SCALE * 2 ** Math.max(0, Math.ceil(Math.log2(closest / (grid.size * SCALE))));
     const step = Math.ceil(reach / size) * size;
-    const before = (place: number) => `${(Math.round((place * SCALE) / step) - 1) * step}px`;
+    const before = (place: number) => (Math.round((place * SCALE) / step) - 1) * step;
+    const [left, top] = [before(x), before(y)];
     const lineColor = `color-mix(in srgb, ${grid.lineColor} var(--board-pattern, 100%), transparent)`;
     Object.assign(mesh.style, {
-      left: before(x),
-      top: before(y),
+      left: `${left}px`,
+      top: `${top}px`,
       width: `${innerWidth + 2 * step}px`,
       height: `${innerHeight + 2 * step}px`,
       background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),
     });
     mesh.classList.toggle('is-dotted', grid.meshType === 'dotted');
+    if (editor.paintedArea) {
+      const { x, y, width, height } = editor.paintedArea;
+      const painted = { x: x * SCALE - left, y: y * SCALE - top, width: width * SCALE, height: height * SCALE };
+      mesh.style.setProperty('--painted', clipAround(painted));
+    }
     if (!mesh.isConnected) canvas.area.prepend(mesh);
   }
 }

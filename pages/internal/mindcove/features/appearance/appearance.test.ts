@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { holds } from '#common/utils/geometry.ts';
 import '#styles/index.css';
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
@@ -37,6 +38,30 @@ test('colour and pattern are saved as they are picked, and the pattern is wherev
     return left <= 0 && top <= 0 && right >= innerWidth && bottom >= innerHeight;
   };
   await expect.poll(covers).toBe(true);
+});
+
+test('the pattern fills the view at each step of a zoom, and as one pans right after it', async () => {
+  const { editor } = await openTestBoard('', '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc"></grid>');
+  await editor.use('gridController');
+  const painted = async () => {
+    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve));
+    const mesh = document.querySelector('.board-pattern') as HTMLElement;
+    const { left, top } = mesh.getBoundingClientRect();
+    const [x = 0, y = 0, width = 0, height = 0] =
+      mesh.style
+        .getPropertyValue('--painted')
+        .match(/[-\d.]+/g)
+        ?.map(Number) ?? [];
+    return { isWhole: holds({ x: left + x, y: top + y, width, height }, editor.canvas.holder.getBoundingClientRect()), width };
+  };
+  for (const scale of [0.8, 0.5, 1.5]) {
+    editor.zoomTo(scale);
+    const { isWhole, width } = await painted();
+    expect([isWhole, width < innerWidth * 1.1]).toEqual([true, true]);
+  }
+  editor.canvas.holder.scrollBy({ left: 400, top: -300, behavior: 'instant' });
+  expect((await painted()).isWhole).toBe(true);
 });
 
 test.each([
