@@ -32,13 +32,14 @@ test('a dragged item takes its new place in records and page', async () => {
 test('a click during which the hand slips by a few pixels is a click, also across the edge of the item', async () => {
   const pressed: (string | null)[] = [];
   const [first] = buttons();
-  first?.addEventListener('click', ({ detail }) => pressed.push(`${first.textContent} ${detail}`));
+  first?.addEventListener('click', ({ detail, offsetY }) => pressed.push(`${first.textContent} ${detail} ${offsetY}`));
   // On a busy machine it could last too long for one.
   const slip = async () => {
     await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
     return pressed[0];
   };
-  await expect.poll(slip).toBe('a 1');
+  // Where the hand is by now: there it presses again for a double click.
+  await expect.poll(slip).toBe('a 1 33');
   expect(shown()).toEqual(['a', 'b', 'c', 'd']);
 });
 

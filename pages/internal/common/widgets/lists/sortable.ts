@@ -12,6 +12,9 @@ const [farthestSlip, longestSlip] = [10, 400];
 /** Changes the order of the records, then shows them. */
 export type Reorder = (from: number, to: number) => void;
 
+/** The library's types leave out the event of the browser. */
+type SortEnd = Sortable.SortableEvent & { originalEvent?: Event };
+
 class SortableDirective extends AsyncDirective {
   private list: HTMLElement | undefined;
   private reorder: Reorder = () => {};
@@ -58,11 +61,10 @@ class SortableDirective extends AsyncDirective {
       onStart: ({ item }) => {
         next = item.nextSibling;
       },
-      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0, ...event }) => {
+      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0, originalEvent: release }: SortEnd) => {
         // The template draws the new order itself, from the elements where it left them.
         list.insertBefore(item, next);
-        const { originalEvent: release } = event as { originalEvent?: Event };
-        if (press && release instanceof DragEvent && isSlip(press, release)) clickAt(press);
+        if (press && release instanceof DragEvent && isSlip(press, release)) click(press.target, release);
         else if (from !== to) this.reorder(from, to);
       },
     });
@@ -95,7 +97,7 @@ const isSlip = (press: MouseEvent, release: MouseEvent): boolean =>
   release.timeStamp - press.timeStamp < longestSlip &&
   Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY) < farthestSlip;
 
-function clickAt({ target, clientX, clientY, screenX, screenY }: MouseEvent): void {
+function click(target: EventTarget | null, { clientX, clientY, screenX, screenY }: MouseEvent): void {
   target?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY }));
 }
 
