@@ -24,6 +24,8 @@ export const sightOperations = {
     const follow = () => this.showNear();
     holder.addEventListener('scroll', follow, { signal: this.lifetime });
     const size = new ResizeObserver(() => {
+      // A larger canvas shows more than was painted for the last step of a zoom.
+      if (painted) this.paintAll();
       follow();
       // What a larger canvas shows comes in the same frame, whose callbacks have been.
       if (widening) this.widenSight();

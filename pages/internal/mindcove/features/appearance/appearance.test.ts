@@ -64,6 +64,23 @@ test('the pattern fills the view at each step of a zoom, and as one pans right a
   expect((await painted()).isWhole).toBe(true);
 });
 
+test('a window that grows right after a zoom shows the pattern also in its new part', async () => {
+  const { editor } = await openTestBoard('', '<grid type="mesh" meshType="line" size="100" lineColor="#cccccc"></grid>');
+  await editor.use('gridController');
+  const root = document.body.firstElementChild as HTMLElement;
+  const clip = async () => {
+    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve));
+    return getComputedStyle(document.querySelector('.board-pattern') as Element).clipPath;
+  };
+  root.style.height = '50vh';
+  await clip();
+  editor.zoomTo(0.8);
+  expect(await clip()).not.toBe('none');
+  root.style.height = '100vh';
+  expect(await clip()).toBe('none');
+});
+
 test.each([
   ['   ', 'Project title cannot be empty'],
   ['x'.repeat(201), 'Project title cannot exceed 200 characters'],
