@@ -17,7 +17,8 @@ const side = document.body.appendChild(
 
 /** Showing a pack that the window has listed, until its pictures are painted, against a hundred bare images of it. */
 export default {
-  // Painting a hundred pictures leaves 4 ms of the two frames that each side takes. In a run where they do not suffice ours measures 1.24.
+  // Each side takes two frames, with 4 ms to spare in them. On a machine that is a little slower ours often needs a third, and the same code
+  // gives up to 1.24.
   limit: 1.3,
   pairs: 25,
   ours: () => show(() => [new Library('icons', packs, 'default', { take() {} }).element]),
