@@ -41,6 +41,12 @@ test('a click during which the hand slips by a few pixels is a click, also acros
   // Where the hand is by now: there it presses again for a double click.
   await expect.poll(slip).toBe('a 1 33');
   expect(shown()).toEqual(['a', 'b', 'c', 'd']);
+
+  const keys: boolean[] = [];
+  first?.addEventListener('click', ({ shiftKey }) => keys.push(shiftKey));
+  await userEvent.keyboard('{Shift>}');
+  await expect.poll(async () => (await slip()) && keys[0]).toBe(true);
+  await userEvent.keyboard('{/Shift}');
 });
 
 test('Alt and an arrow move the item with the focus, as far as the ends', async () => {

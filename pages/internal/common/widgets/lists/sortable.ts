@@ -64,7 +64,7 @@ class SortableDirective extends AsyncDirective {
       onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0, originalEvent: release }: SortEnd) => {
         // The template draws the new order itself, from the elements where it left them.
         list.insertBefore(item, next);
-        if (press && release instanceof DragEvent && isSlip(press, release)) click(press.target, release);
+        if (press && release instanceof DragEvent && isSlip(press, release)) click(press, release);
         else if (from !== to) this.reorder(from, to);
       },
     });
@@ -97,8 +97,12 @@ const isSlip = (press: MouseEvent, release: MouseEvent): boolean =>
   release.timeStamp - press.timeStamp < longestSlip &&
   Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY) < farthestSlip;
 
-function click(target: EventTarget | null, { clientX, clientY, screenX, screenY }: MouseEvent): void {
-  target?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY }));
+/** With the keys that were held, which open a row in a window of its own. */
+function click({ target, shiftKey, ctrlKey, metaKey, altKey }: MouseEvent, { clientX, clientY, screenX, screenY }: MouseEvent): void {
+  const keys = { shiftKey, ctrlKey, metaKey, altKey };
+  target?.dispatchEvent(
+    new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY, ...keys }),
+  );
 }
 
 /**
