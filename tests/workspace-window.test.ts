@@ -294,7 +294,8 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
     ada.getByRole('menuitem', { name: 'Upload design files…' }).click(),
   ]);
   await chooser.setFiles({ name: 'Hero.png', mimeType: 'image/png', buffer });
-  await row(grace, research, 'Hero').click();
+  // Where nobody can change the icon, that leads there as well.
+  await grace.locator(`.qzWSItem[data-gid="${research}"]`, { hasText: 'Hero' }).click({ position: { x: 32, y: 12 } });
   await grace.getByRole('button', { name: 'Add Comments' }).waitFor();
   await keepPicture(grace, 'design');
   await choose(ada, 'Hero', 'Move to trash');
