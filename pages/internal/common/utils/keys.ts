@@ -94,7 +94,7 @@ export const areKeysAwaited = (): boolean => openings > 0;
 /** Resolves when all is there that presses have opened. */
 export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
 
-/** For what a user has pressed before anything could hear of it: what opens by that is theirs too. */
+/** For a press of the user that we have to pass on ourselves: what opens by that is theirs too. */
 export function pressAsUser(press: () => void): void {
   isUsers = true;
   try {

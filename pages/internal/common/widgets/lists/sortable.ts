@@ -3,6 +3,7 @@ import { AsyncDirective } from 'lit/async-directive.js';
 import { directive, type ElementPart } from 'lit/directive.js';
 import Sortable from 'sortablejs';
 import { focusedElement, isTextField } from '../../utils/focus.ts';
+import { pressAsUser } from '../../utils/keys.ts';
 import { inNextFrame } from '../../utils/next-frame.ts';
 import { announce } from '../announce.ts';
 
@@ -100,9 +101,8 @@ const isSlip = (press: MouseEvent, release: MouseEvent): boolean =>
 /** With the keys that were held, which open a row in a window of its own. */
 function click({ target, shiftKey, ctrlKey, metaKey, altKey }: MouseEvent, { clientX, clientY, screenX, screenY }: MouseEvent): void {
   const keys = { shiftKey, ctrlKey, metaKey, altKey };
-  target?.dispatchEvent(
-    new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY, ...keys }),
-  );
+  const options = { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY, ...keys };
+  pressAsUser(() => target?.dispatchEvent(new MouseEvent('click', options)));
 }
 
 /**
