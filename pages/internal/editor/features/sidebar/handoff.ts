@@ -55,12 +55,13 @@ export function writeHandoff(
   writeStored(key, handoff, 'sessionStorage');
 }
 
-/** Where a press opens a board or folds a group, and not where the icon of a row is, or its buttons show under the pointer. */
+/** Where a press opens a board or folds a group, and not where it changes the row's icon, or the row's buttons show under the pointer. */
 export const rowsInPlace = (): ShownRow[] =>
   [...document.querySelectorAll('#qzWSSidebar [data-gid] > :is(.qzWSItemTitle, .qzWSGroupTitle)')].map((title) => {
     const row = title.parentElement as HTMLElement;
     const { gid = '', id = '' } = row.dataset;
-    const { left, top, bottom } = title.getBoundingClientRect();
+    const { top, bottom } = title.getBoundingClientRect();
+    const { left } = (row.querySelector('.qzWSItemIconEdit') ? title : row).getBoundingClientRect();
     const right = row.getBoundingClientRect().right - row.querySelectorAll('.qzWSRowBtn').length * buttonWidth;
     return { gid, id, left, right, top, bottom };
   });
