@@ -33,15 +33,6 @@ test('a mind map that is changed keeps what no line speaks of; only new topics g
   expect(JSON.stringify(nodeData).match(/"image"/g)).toHaveLength(1);
 });
 
-test('a branch that repeats what stands in the middle gives its topics to that', () => {
-  const branches = [
-    { topic: 'Honey', topics: [] },
-    { topic: 'bees', topics: [{ topic: 'Wax' }, { topic: 'honey' }] },
-  ];
-  const { nodeData } = JSON.parse(String(mindmap.reply({ topic: 'Bees', branches }, { asked: '', data: {} }).generatedmindmap));
-  expect(nodeData.children.map(({ topic }: { topic: string }) => topic)).toEqual(['Honey', 'Wax']);
-});
-
 test('a knowledge graph has a topic for each end of a link, and each link once', () => {
   const link = (relationship: string, to: string) => ({ relationship, to });
   const topics = [

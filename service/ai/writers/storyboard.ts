@@ -35,9 +35,6 @@ export default writer({
   /** Whoever takes it keeps their own settings. */
   reply({ title, characters, scenes }, { data }) {
     const board = readStoryboard({});
-    const seen = new Set<string>();
-    // A small model that knows no end tells the same again.
-    const isNew = ({ shows }: { shows: string }) => seen.size < seen.add(shows).size;
     const cast = knownCast.parse(data.cast);
     /** Whoever is known looks as before, also in the pictures that are drawn next. */
     const looksOf = ({ name, looks }: KnownCast[0]) => cast.find((known) => isSameName(known.name, name))?.looks || looks;
@@ -48,8 +45,7 @@ export default writer({
       const entry = { name: scene.name, description: looksOf(scene) };
       // The only scene is the whole story.
       const customSceneId = scenes.length > 1 ? changes.addentry(board, { list: 'customScenes', entry }) : undefined;
-      for (const { title, shows: description } of frames.filter(isNew))
-        addFrame(board, { title, description, customSceneId, aiPromptUsed });
+      for (const { title, shows: description } of frames) addFrame(board, { title, description, customSceneId, aiPromptUsed });
     }
     const { storyboardSettings } = board.settings;
     const entries = { characters: storyboardSettings.characters, customScenes: storyboardSettings.customScenes };

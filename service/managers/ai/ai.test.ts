@@ -61,6 +61,7 @@ test('only the window that asked has the answer, in the fields of its component;
     data: [
       { item: 'Pack', checked: false },
       { item: 'Go', checked: false },
+      { item: 'Pack', checked: false },
     ],
   });
   const credits = { cmd: 'getaicredits', totalCredits: 3, availableCredits: 2 };
