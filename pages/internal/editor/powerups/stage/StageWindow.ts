@@ -221,6 +221,7 @@ export class StageWindow {
     const componentTools = editor.lastQuickSetting?.content ?? [];
     this.toolbar.draw([
       filling.tools?.() ?? nothing,
+      html`<i class="qz-split"></i>`,
       toggle('layers', 'Layers', 'stack-2'),
       isAtSide ? nothing : toggle('properties', 'Properties', 'adjustments-horizontal'),
       componentTools.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, componentTools] : nothing,
