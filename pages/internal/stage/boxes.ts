@@ -91,14 +91,6 @@ export const growth = (from: Readonly<Box>, to: Readonly<Box>): readonly [across
 /** Clockwise in degrees, 0 straight above the middle. */
 export const directionTo = ({ x, y }: Point, middle: Point): number => (Math.atan2(x - middle.x, middle.y - y) * 180) / Math.PI;
 
-/** The point as far away, on the nearest of eight directions. */
-export function straighten(from: Point, to: Point): Point {
-  const step = Math.PI / 4;
-  const direction = Math.round(Math.atan2(to.y - from.y, to.x - from.x) / step) * step;
-  const distance = Math.hypot(to.x - from.x, to.y - from.y);
-  return { x: Math.round(from.x + distance * Math.cos(direction)), y: Math.round(from.y + distance * Math.sin(direction)) };
-}
-
 /** Whether the band catches a box: one that touches its edge stays out. */
 export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean {
   const isWithin = (start: number, length: number, from: number, size: number) => start > from && start + length < from + size;
