@@ -8,6 +8,7 @@ import {
   proofOf,
   writeBatch,
 } from '#contract/remote-call.ts';
+import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
 import { giveWay } from './utils/next-frame.ts';
@@ -91,9 +92,18 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
   const replies = await post(calls).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
-    if (reply && 'result' in reply) call.resolve(reply.result);
-    else call.reject(new Error(reply?.error ?? incompleteReply));
+    if (reply && 'result' in reply) {
+      tellStored(call);
+      call.resolve(reply.result);
+    } else call.reject(new Error(reply?.error ?? incompleteReply));
   }
+}
+
+/** A question stores nothing, and whole pages hold more than what was just typed: the project tells of that. */
+const storesNothing = /^(get|list|find|search|check|is|has|load|savePage|saveNew|saveRevision)/;
+
+function tellStored({ method, values }: WaitingCall): void {
+  if (isAnythingKept() && !storesNothing.test(method)) for (const value of values) wasStored(value);
 }
 
 /** The address names the first call only; the form carries them all. */

@@ -1,3 +1,5 @@
+import { keepTyped } from './kept/typing.ts';
+
 /** Something that somebody is working on, and that does not lie yet where it is kept. */
 export interface Unfinished {
   /** Hands over at once what it holds. Whoever leaves or saves waits for the promise that it may answer. */
@@ -28,9 +30,10 @@ export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
   tell();
 }
 
-/** Has everything on the list stored. It never rejects: `lossesNow` tells what is left. */
+/** Has everything on the list stored, and what is only typed put aside. It never rejects: `lossesNow` tells what is left. */
 export async function storeUnfinished(): Promise<void> {
   const stored = [...list].map(async (work) => work.store?.());
+  stored.push(keepTyped());
   const waiting = new Promise((resolve) => setTimeout(resolve, longestWait));
   for (const result of (await Promise.race([Promise.allSettled(stored), waiting as Promise<undefined>])) ?? [])
     if (result.status === 'rejected') reportError(result.reason);

@@ -1,3 +1,4 @@
+import { leaveWords } from '../kept/typing.ts';
 import { copyToClipBoard4 } from '../utils/clipboard.ts';
 import { focusedElement, isTextField } from '../utils/focus.ts';
 import { notice } from './notice.ts';
@@ -5,13 +6,14 @@ import { notice } from './notice.ts';
 /** Who has not typed for so long, in milliseconds, has seen that their text is gone. */
 const pause = 2000;
 
-/** Tells somebody why they cannot go on writing. What they have typed can be pasted, and their next letters are no commands. */
+/** Tells somebody why they cannot go on writing. What they have typed can be pasted, and lies in the drawer; their next letters are no commands. */
 export function keepLostWords(reason: string, typed: string): void {
   restUntilPause();
   if (!typed.trim()) {
     notice(reason, { time: 6000 });
     return;
   }
+  void leaveWords(reason, typed);
   const copy = () => copyToClipBoard4(typed).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
   // The system refuses while another window has the focus.
   copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));

@@ -11,6 +11,7 @@ import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { endPreview, gather, joinStep, preview, withoutPreview } from './undo/step.ts';
+import { tellStored } from './undo/tell-stored.ts';
 
 let isChanged = false;
 let action: ReplayAction = null;
@@ -54,6 +55,7 @@ export const QZ_ChangeManager = {
     if (joinStep(entry)) return;
     const page = recordingPage();
     if (!page) return;
+    tellStored(entry);
     page.redo.length = 0;
     push(page.undo, entry);
   },

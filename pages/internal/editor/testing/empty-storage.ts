@@ -5,3 +5,6 @@ localStorage.clear();
 sessionStorage.clear();
 const folder = await navigator.storage.getDirectory();
 for await (const name of folder.keys()) await folder.removeEntry(name, { recursive: true });
+await new Promise((resolve) =>
+  Object.assign(indexedDB.deleteDatabase('kept'), { onsuccess: resolve, onerror: resolve, onblocked: resolve }),
+);

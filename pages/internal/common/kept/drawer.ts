@@ -1,0 +1,80 @@
+import { QZ_UserSession } from '../QZ_UserSession.ts';
+
+/** Something that somebody has written or made, and that nothing else stores. */
+export interface Kept {
+  readonly id: string;
+  readonly user: string;
+  /** The open project that it belongs to; empty for all other pages. */
+  readonly project: string;
+  /** What it is, as its owner calls it: "Comment". */
+  readonly name: string;
+  readonly words: string;
+  /** A picture, a recording, or whatever else is no words. */
+  readonly file?: Blob;
+  readonly date: number;
+  /** The page of a window in which somebody still works on it. Others leave it alone as long as that is there. */
+  readonly page?: string;
+  /** Of the words in a field: where that stands, and what it held before. */
+  readonly place?: string;
+  readonly first?: string;
+  /** Its user has left the field. It has the words when it shows again, and nobody is told. */
+  readonly isLeft?: boolean;
+}
+
+/** Nobody looks for words that old, in milliseconds. */
+const longestLife = 60 * 24 * 60 * 60 * 1000;
+
+const pageId = crypto.randomUUID();
+const lockOf = (page: string) => `kept by ${page}`;
+let isLocked = false;
+
+const projectNow = () => (globalThis.qz_main as QZ_Main | undefined)?.editorController?.projectObj?.id ?? '';
+
+/** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
+export async function keep(thing: Pick<Kept, 'name' | 'words'> & Partial<Kept>): Promise<string> {
+  const { id = crypto.randomUUID() } = thing;
+  const kept: Kept = { user: QZ_UserSession.getUser().username ?? '', project: projectNow(), date: Date.now(), ...thing, id };
+  await change((store) => store.put(kept));
+  return id;
+}
+
+/** The same, for what somebody still works on here: it is offered once this page has gone. */
+export function keepWhileOpen(thing: Parameters<typeof keep>[0]): Promise<string> {
+  if (!isLocked) void navigator.locks?.request(lockOf(pageId), () => new Promise(() => {}));
+  isLocked = true;
+  return keep({ ...thing, page: pageId });
+}
+
+/** It is stored by now, or given up. */
+export const letGo = (id: string): Promise<void> => change((store) => store.delete(id));
+
+/** What lies there for this user and place, the newest first, but for what another window works on. */
+export async function keptHere(): Promise<Kept[]> {
+  const all = await change((store) => store.getAll() as IDBRequest<Kept[]>);
+  const { held = [] } = (await navigator.locks?.query()) ?? {};
+  const [user, project] = [QZ_UserSession.getUser().username ?? '', projectNow()];
+  const isOpen = ({ page }: Kept) => page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
+  const old = all.filter(({ date }) => date < Date.now() - longestLife);
+  for (const { id } of old) void letGo(id);
+  const here = all.filter((kept) => kept.user === user && kept.project === project && !isOpen(kept) && !old.includes(kept));
+  return here.toSorted((one, other) => other.date - one.date);
+}
+
+let database: Promise<IDBDatabase> | undefined;
+
+/** Resolves when the change has reached the disk. */
+async function change<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+  database ??= open();
+  const changing = (await database).transaction('kept', 'readwrite');
+  const request = work(changing.objectStore('kept'));
+  await new Promise((resolve, reject) => Object.assign(changing, { oncomplete: resolve, onabort: () => reject(changing.error) }));
+  return request.result;
+}
+
+function open(): Promise<IDBDatabase> {
+  const opening = indexedDB.open('kept', 1);
+  opening.onupgradeneeded = () => opening.result.createObjectStore('kept', { keyPath: 'id' });
+  return new Promise((resolve, reject) => {
+    Object.assign(opening, { onsuccess: () => resolve(opening.result), onerror: () => reject(opening.error) });
+  });
+}

@@ -1,0 +1,67 @@
+import { targetOf } from '../utils/focus.ts';
+
+const written =
+  'textarea, input:not([type]), input:is([type=text], [type=email], [type=url], [type=tel]), [contenteditable]:not([contenteditable=false])';
+/** A search is no work, and the canvas hears its keys through a field that nobody sees. */
+const passing = '[type=search], [role=searchbox], [role=combobox], [readonly], #qzclipboard, [data-passing]';
+const secret = '[type=password], [autocomplete=one-time-code]';
+
+const isInput = (field: Element): field is HTMLInputElement | HTMLTextAreaElement =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+
+/** The field of an event, in which somebody writes words. */
+export function fieldOf(event: Event): HTMLElement | undefined {
+  const target = targetOf(event);
+  if (!target || isInput(target)) return target?.matches(written) ? (target as HTMLElement) : undefined;
+  let field = target.closest<HTMLElement>(written);
+  // A part of an editable text may be editable by itself, too.
+  for (let outer = field; outer; outer = outer.parentElement?.closest<HTMLElement>(written) ?? null) field = outer;
+  return field ?? undefined;
+}
+
+/** A password, a code or a key is never kept, nor what stands beside it. */
+export const mayKeep = (field: HTMLElement): boolean =>
+  !field.matches(passing) && !field.closest('[data-private]') && !field.closest('form, dialog, [popover]')?.querySelector(secret);
+
+const readers = new WeakMap<Element, () => string>();
+
+/** For a field that shows only a part of what is written in it, such as a long source. */
+export const readsBy = (field: Element, read: () => string): unknown => readers.set(field, read);
+
+export function wordsIn(field: HTMLElement): string {
+  if (isInput(field)) return field.value;
+  const read = readers.get(field);
+  // The text as it shows would have the page laid out.
+  return read ? read() : [...field.childNodes].map(({ textContent }) => textContent).join('\n');
+}
+
+/** As if its user had typed them: whoever follows the field hears of it. */
+export function fill(field: HTMLElement, words: string): void {
+  if (field.matches(':focus')) {
+    // They can take it back.
+    if (isInput(field)) field.select();
+    else getSelection()?.selectAllChildren(field);
+    document.execCommand('insertText', false, words);
+  } else if (isInput(field)) {
+    field.value = words;
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
+  }
+}
+
+/**
+ * Where a field stands, by the names of what is around it: the same when it shows again, and of no other one. Where those are alike for
+ * several things, `data-about` has the id of the one.
+ */
+export function placeOf(field: HTMLElement): { readonly place: string; readonly name: string } {
+  const { labels } = field as Partial<HTMLInputElement>;
+  const label = field.ariaLabel || labels?.[0]?.textContent.trim() || field.getAttribute('placeholder') || 'Text';
+  const path = [label];
+  let around = '';
+  for (let at: Node | null = field.parentNode; at; at = at instanceof ShadowRoot ? at.host : at.parentNode) {
+    if (!(at instanceof HTMLElement)) continue;
+    const { about = at.ariaLabel } = at.dataset;
+    if (about) path.push(about);
+    around ||= (at.matches('dialog, [popover], aside, section') && at.ariaLabel) || '';
+  }
+  return { place: JSON.stringify(path), name: around && around !== label ? `${around}: ${label}` : label };
+}

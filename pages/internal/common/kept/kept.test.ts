@@ -1,0 +1,102 @@
+import { html, render } from 'lit';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { openDialog } from '../widgets/dialog.ts';
+import { keptHere, letGo } from './drawer.ts';
+import { offerKept } from './offer.ts';
+import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
+
+let window = new AbortController();
+
+beforeEach(() => {
+  window = new AbortController();
+  followTyping(window.signal);
+  document.body.innerHTML = '<button>Elsewhere</button><main></main>';
+});
+
+afterEach(async () => {
+  document.body.replaceChildren();
+  await keepTyped();
+  for (const { id } of await openDrawer()) await throwAway(id);
+  for (const { id } of await keptHere()) await letGo(id);
+  window.abort();
+});
+
+const wordsKept = async () => {
+  await keepTyped();
+  return (await keptHere()).map(({ words }) => words).toSorted();
+};
+
+const openForm = () =>
+  openDialog({
+    title: 'Idea',
+    body: () => html`<input aria-label="Title" /><textarea aria-label="Why"></textarea>`,
+    footer: (dialog) => html`<button class="qz-btn" @click=${() => dialog.close()}>Cancel</button>
+      <button class="qz-btn is-main" @click=${() => dialog.close()}>Send</button>`,
+  });
+
+const write = async (label: string, words: string) => {
+  await page.getByLabelText(label, { exact: true }).click();
+  await userEvent.keyboard(words);
+};
+
+test('a form that nobody thought of has its words again, however its user has left it, until they send them or give them up', async () => {
+  const first = openForm();
+  await write('Title', 'A lighter boat');
+  await write('Why', 'It would turn sooner.');
+  await userEvent.keyboard('{Escape}');
+  await first;
+  expect(await wordsKept()).toEqual(['A lighter boat', 'It would turn sooner.']);
+  const second = openForm();
+  await expect.element(page.getByLabelText('Why')).toHaveValue('It would turn sooner.');
+  await expect.element(page.getByLabelText('Title', { exact: true })).toHaveValue('A lighter boat');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await second;
+  expect(await wordsKept()).toEqual([]);
+  const third = openForm();
+  await expect.element(page.getByLabelText('Why')).toHaveValue('');
+  await write('Why', 'Never mind');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await third;
+  expect(await wordsKept()).toEqual([]);
+});
+
+test.each([
+  ['<textarea aria-label="Field"></textarea>', 'some words'],
+  ['<div contenteditable aria-label="Field"></div>', 'some words'],
+  ['<input type="search" aria-label="Field" />', undefined],
+  ['<input type="password" aria-label="Field" />', undefined],
+  ['<form><input aria-label="Field" /><input type="password" /></form>', undefined],
+  ['<div data-private><input aria-label="Field" /></div>', undefined],
+])('what is typed into %s lies on this machine', async (markup, expected) => {
+  render('', document.querySelector('main') as HTMLElement);
+  document.querySelector('main')?.insertAdjacentHTML('beforeend', markup);
+  await write('Field', 'some words');
+  expect(await wordsKept()).toEqual(expected ? [expected] : []);
+  // Taken out again, they are no work any more.
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  expect(await wordsKept()).toEqual([]);
+});
+
+test.each([
+  ['somebody else takes the field away', () => document.querySelector('main')?.replaceChildren(), ['Dear all, & more']],
+  ['the project has them', () => wasStored('<p>Dear&nbsp;all, &amp; more</p>'), []],
+  ['the project had the same words before', () => wasStored('Dear all, more. 2', 'Dear all, more.'), ['Dear all, & more']],
+])('words stay here when %s', async (_case, happen, expected) => {
+  document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Field"></textarea>');
+  await write('Field', 'Dear all, & more');
+  await wordsKept();
+  happen();
+  await page.getByRole('button', { name: 'Elsewhere' }).click();
+  expect(await wordsKept()).toEqual(expected);
+});
+
+test('what was cut off is offered until its user has it elsewhere', async () => {
+  await leaveWords('Somebody has deleted this card.', 'A whole paragraph of it.');
+  await offerKept();
+  await page.getByRole('button', { name: 'Show' }).click();
+  await expect.element(page.getByLabelText('Words')).toHaveValue('A whole paragraph of it.');
+  await userEvent.keyboard('{Escape}');
+  wasStored('A whole paragraph of it.');
+  expect(await wordsKept()).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import { html, nothing } from 'lit';
+import { downloadWithNotice } from '../utils/download.ts';
+import { copyText } from '../widgets/copy-text.ts';
+import { openDialog } from '../widgets/dialog.ts';
+import { notice } from '../widgets/notice.ts';
+import type { Kept } from './drawer.ts';
+import { openDrawer, throwAway } from './typing.ts';
+
+/** A word or two is sooner typed again than read of in a notice. */
+const fewLetters = 12;
+
+/** Tells its user what was cut off while they wrote it here. What they had left themselves waits in its field. */
+export async function offerKept(): Promise<void> {
+  const kept = await openDrawer();
+  const cutOff = kept.filter(({ isLeft, file, words }) => !isLeft && (file || words.trim().length >= fewLetters));
+  if (cutOff.length > 0) notice('What you were writing is still here', { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
+}
+
+/** The drawer: each thing stays until its user has it elsewhere or throws it away. */
+async function showKept(kept: readonly Kept[]): Promise<void> {
+  let things = kept;
+  await openDialog({
+    title: 'Not stored yet',
+    width: 520,
+    body: (dialog) => {
+      const remove = ({ id }: Kept) => {
+        void throwAway(id);
+        things = things.filter((thing) => thing.id !== id);
+        if (things.length === 0) dialog.close();
+        dialog.redraw();
+      };
+      return things.map((thing) => {
+        const { name, words, file, date } = thing;
+        const take = () => (file ? downloadWithNotice(file, name) : copyText(words));
+        return html`<section class="qz-form" aria-label=${name}>
+          <div class="qz-line">
+            <span class="qz-clip qz-grow"><b>${name}</b> <small class="qz-quiet">${new Date(date).toLocaleString()}</small></span>
+            <button class="qz-btn" @click=${() => remove(thing)}>Delete</button>
+            <button class="qz-btn is-main" @click=${take}>${file ? 'Download' : 'Copy'}</button>
+          </div>
+          ${words ? html`<textarea class="qz-field qz-scroll" aria-label="Words" readonly rows="3" .value=${words}></textarea>` : nothing}
+        </section>`;
+      });
+    },
+    footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Later</button>`,
+  });
+}
