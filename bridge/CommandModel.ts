@@ -33,6 +33,10 @@ export class CommandModel extends Model {
     return 100_000;
   }
 
+  override async limit(): Promise<number> {
+    return this.context();
+  }
+
   override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
     const { instructions, examples = [], signal, pictures = [] } = request;
     const shown = examples.map((example) => `${withContent(example)}\n\n${JSON.stringify(example.answer)}`);

@@ -44,26 +44,33 @@ test('a talk that fails or is ended says so, and no end', async () => {
   await expect(talk(() => 'nothing', AbortSignal.timeout(300))).rejects.toMatchObject({ name: 'TimeoutError' });
 });
 
-test('code is asked for exactly, and a model that lets nobody choose that writes it all the same', async () => {
-  const server = await startTestModel((request) =>
-    'temperature' in request ? { status: 400, error: 'temperature is not supported' } : 'let a;',
-  );
+const refusals: readonly (readonly [error: string, limit: number])[] = [
+  ["This model's maximum context length is 8192 tokens. However, your messages resulted in 10000 tokens.", 8192],
+  ['prompt is too long: 210000 tokens > 200000 maximum', 200_000],
+  ['The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).', 1_048_576],
+  ['Prompt contains 40000 tokens, too large for model with 32768 maximum context length', 32_768],
+  ['the request exceeds the available context size. {"n_prompt_tokens":9000,"n_ctx":4096}', 4096],
+];
+
+test.each(refusals)('what a server says as it refuses a long request is remembered: %s', async (error, limit) => {
+  const server = await startTestModel(() => ({ status: 400, error }));
   onTestFinished(server.close);
-  const asked = { instructions: 'Write.', history: [{ role: 'user', content: 'Code' } as const], signal: AbortSignal.timeout(60_000) };
-  const said: Said[] = [];
-  for await (const part of new Model({ QZ_AI: server.url }).talk({ ...asked, isExact: true })) said.push(part);
-  expect(said[0]).toEqual({ type: 'text', text: 'let a;' });
-  expect(server.asked).toHaveLength(2);
+  const model = new Model({ QZ_AI: server.url });
+  const signal = AbortSignal.timeout(60_000);
+  expect(await model.context({ signal })).toBeGreaterThan(100_000);
+  await expect(model.fill(z.object({}), { instructions: '', words: 'Hi', signal })).rejects.toThrow('too long');
+  expect(await model.context({ signal })).toBe(limit);
 });
 
-test('an answer that comes to repeat itself is not waited for, but asked for anew', async () => {
-  const server = await startTestModel(() =>
-    server.asked.length === 1 ? { begins: `{"title":"${'¡'.repeat(200)}` } : '{"title":"Rebajas"}',
-  );
+test('an answer that only repeats itself is not waited for', async () => {
+  const server = await startTestModel(() => ({ begins: `{"title":"${'¡Sí! '.repeat(5000)}` }));
   onTestFinished(server.close);
-  const asked = { instructions: 'Write.', words: 'In Spanish', signal: AbortSignal.timeout(60_000) };
-  const { answer } = await new Model({ QZ_AI: server.url }).fill(z.object({ title: z.string() }), asked);
-  expect(answer).toEqual({ title: 'Rebajas' });
-  expect(server.asked[1]?.messages).toEqual(server.asked[0]?.messages);
-  await expect.poll(() => server.dropped).toBe(1);
+  const model = new Model({ QZ_AI: server.url });
+  const signal = AbortSignal.timeout(60_000);
+  await expect(model.fill(z.object({ title: z.string() }), { instructions: '', words: 'Hi', signal })).rejects.toThrow('could not be used');
+  const talk = async () => {
+    for await (const _ of model.talk({ instructions: '', history: [{ role: 'user', content: 'Hi' }], signal }));
+  };
+  await expect(talk()).rejects.toThrow('could not be used');
+  await expect.poll(() => server.dropped).toBe(2);
 });

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { get } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
@@ -9,8 +9,6 @@ import { htmlEncode } from '#contract/markup.ts';
 import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { Model } from '../../ai/Model.ts';
-import { startTestModel } from '../../ai/startTestModel.ts';
 import { sandboxHostOf } from '../../base/embed-hosts.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from './Artifacts.ts';
@@ -139,17 +137,6 @@ test('the fonts that an application names lie beside it', async () => {
   expect(styles).not.toMatch(/Lato/);
   const [, file = ''] = /url\("\.\/([^"]+)/.exec(styles) ?? [];
   expect((await read(file)).slice(0, 4)).toBe('wOF2');
-});
-
-test('a page in which a small model repeats itself is not waited for, but written anew', async () => {
-  const server = await startTestModel(() => (server.asked.length === 1 ? { begins: `<script>["${'Ann","Ben","'.repeat(200)}` } : page));
-  onTestFinished(server.close);
-  const stored: unknown[] = [];
-  const desk = { require() {}, storeArtifact: async ({ files }: { files: object }) => stored.push(files) };
-  const model = new Model({ QZ_AI: server.url });
-  await write({ desk, data: { cid: 'names', prompt: 'A lottery' }, model, signal: new AbortController().signal } as never);
-  expect(stored).toEqual([{ 'index.html': page, 'data.json': '' }]);
-  await expect.poll(() => server.dropped).toBe(1);
 });
 
 test('a tile that was pasted into another project, or kept in a pack, runs when the first project is gone', async () => {

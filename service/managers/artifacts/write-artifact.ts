@@ -8,7 +8,7 @@ import { id } from '#contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
 import { type Brand, mainColorOf } from '../../ai/brand.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
-import { repeatsItself, withContent } from '../../ai/Model.ts';
+import { withContent } from '../../ai/Model.ts';
 import { tooLong, unusable } from '../../ai/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
@@ -154,22 +154,15 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
   const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
   const room = await model.context(request);
   if (needed > room) throw new Refusal(tooLong);
-  const write = async (more: readonly ModelMessage[], isExact = true): Promise<string> => {
-    const stop = new AbortController();
-    const asked = { ...request, instructions, history: [...history, ...more], isExact, signal: AbortSignal.any([signal, stop.signal]) };
+  const write = async (more: readonly ModelMessage[]): Promise<string> => {
     let text = '';
     let told = 0;
-    for await (const said of model.talk(asked)) {
+    for await (const said of model.talk({ ...request, instructions, history: [...history, ...more] })) {
       if (said.type !== 'text') continue;
       text += said.text;
       if (performance.now() - told < pause) continue;
       told = performance.now();
       tellProgress?.(text.length);
-      if (!repeatsItself(text, 1000, 200)) continue;
-      // A small model finds no end to a list, which would go on for minutes. Freer in its words, it does.
-      stop.abort();
-      if (isExact) return write(more, false);
-      throw new Refusal(unusable);
     }
     // A small model may write the marks, too, that stood around the page it was shown.
     return codeIn(text).replaceAll(/<\/?content>\n?/g, '');
