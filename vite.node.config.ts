@@ -32,6 +32,7 @@ export default defineConfig({
         boot: 'app/boot.ts',
         main: 'app/main.ts',
         service: 'service/main.ts',
+        administrate: 'service/administrate.ts',
         'write-library': 'service/write-library.ts',
         bridge: 'bridge/main.ts',
       },

@@ -40,7 +40,7 @@ export default defineConfig({
             'service/server.test.ts',
             'service/base/*.test.ts',
             'service/store/Backups.test.ts',
-            'service/managers/{account,artifact-library,artifacts,designs,pictures,powerups,projects,prototypes}/*.test.ts',
+            'service/managers/{account,administration,artifact-library,artifacts,designs,pictures,powerups,projects,prototypes}/*.test.ts',
           ],
         },
       },

@@ -59,7 +59,7 @@ export class Service {
     this.database = new Database(join(folder, 'service.db'), { tables, repairs, report, onDamage });
     this.mails = new Mails(join(folder, 'outbox'), report);
     this.spaces = new Spaces(this.database);
-    this.accounts = new Accounts(this.database, this.mails);
+    this.accounts = new Accounts(this.database, this.mails, report);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));
@@ -88,7 +88,7 @@ export class Service {
     }
     void this.mails.sendWaiting();
     this.use(Backups)
-      .make()
+      .makeDue()
       .catch((error) => this.report(`There is no backup of today: ${error.message}`));
     this.database.keepCopy().catch((error) => this.report(`The database could not be copied: ${error.message}`));
   }

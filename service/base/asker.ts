@@ -4,22 +4,26 @@ import { isIPv6 } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { publicAddress } from './origins.ts';
 
-const networks = new AsyncLocalStorage<string>();
+const addresses = new AsyncLocalStorage<string>();
 
-/** The network that the request comes from which is being answered; empty where everybody is on this machine. */
-export const askerNetwork = (): string => networks.getStore() ?? '';
+/** Where the request comes from which is being answered; empty where everybody is on this machine. */
+export const askerAddress = (): string => addresses.getStore() ?? '';
 
 /** Limits go by it, so that nobody closes a door to those who come from elsewhere. */
+export const askerNetwork = (): string => networkOf(askerAddress());
+
 export function followAskers(server: FastifyInstance): void {
-  if (publicAddress) server.addHook('onRequest', ({ headers }, _reply, next) => networks.run(networkOf(headers), next));
+  if (publicAddress) server.addHook('onRequest', ({ headers }, _reply, next) => addresses.run(addressIn(headers), next));
 }
 
 /** Only this machine reaches the service, so the last address comes from what speaks TLS in front of it. What stands before that anybody can write. */
-function networkOf({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders): string {
-  const address = String(list)
+const addressIn = ({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders) =>
+  String(list)
     .replace(/^.*,/, '')
     .trim()
     .replace(/^::ffff:(?=[\d.]+$)/i, '');
+
+function networkOf(address: string): string {
   if (!isIPv6(address)) return address;
   // Whoever has one such address has all that begin like it.
   const [start, end] = address.split('::').map((part) => part.split(':').filter(Boolean));

@@ -37,7 +37,7 @@ export default {
 } satisfies Manager;
 
 /** Its items and their files go to the heir's company with it. */
-function handOver({ database, spaces, files }: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): void {
+export function handOver({ database, spaces, files }: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): void {
   const { id } = space;
   const projects = database.all<{ id: string; company: string }>('SELECT id, company FROM projects WHERE spaceId = ?', id);
   database.transaction(() => {

@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -18,8 +18,10 @@ test('a service starts with a backup, at any address: with the boards and their 
   onTestFinished(() => void vi.unstubAllEnvs());
   const service = await startTestService();
   const backup = service.inside.use(Backups);
-  await expect.poll(() => backup.list()).toHaveLength(1);
+  expect(backup.list()).toEqual([]);
   const ada = await service.signUp('ada@example.com');
+  service.inside.tidy();
+  await expect.poll(() => backup.list()).toHaveLength(1);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
   await projects.create(ada, { id: 'one', title: 'One', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
   await service.upload(ada, 'upload', { project: 'one', uid: 'shot' }, 'GIF89a picture');
@@ -31,11 +33,16 @@ test('a service starts with a backup, at any address: with the boards and their 
   await projects.saveDocs(ada, 'one', { compressedData: packed });
   service.inside.database.run('UPDATE servedAt SET url = ?', home);
 
+  // What the database alone does not tell: a key of the service's own, and an invitation that no mail server has taken.
+  writeFileSync(join(service.data, 'tools.key'), 'key');
+  await projects.addCollaborator(ada, 'one', 'grace@elsewhere.example', 'Editor');
   const [first = ''] = backup.list();
   renameSync(first, join(backups, '2026-01-01'));
-  await backup.make();
-  const [today = '', yesterday = ''] = backup.list();
+  const today = (await backup.make()) ?? '';
+  const [, yesterday = ''] = backup.list();
   expect(readdirSync(join(today, 'files', 'contents'))).toHaveLength(1);
+  expect(readFileSync(join(today, 'tools.key'), 'utf8')).toBe('key');
+  expect(readdirSync(join(today, 'outbox'))).toHaveLength(1);
   await service.inside.files.deleteFolder('app');
   await service.close();
 
@@ -57,4 +64,18 @@ test('a service starts with a backup, at any address: with the boards and their 
   await expect.poll(() => again.service.use(Backups).list()).toHaveLength(2);
   const [name = ''] = readdirSync(join(next, 'files', 'contents'));
   expect(statSync(join(next, 'files', 'contents', name)).nlink).toBe(2);
+});
+
+test('of former days the newest copy stays, of a week and no more; what cannot be removed holds up no other', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-backup-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  vi.stubEnv('QZ_BACKUP', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const days = Array.from({ length: 9 }, (_, day) => `2026-01-0${day + 1}`);
+  for (const name of [...days, '2026-01-09-080000', '2026-01-09-090000', '.unfinished']) mkdirSync(join(folder, name));
+  await service.inside.use(Backups).make();
+  const left = readdirSync(folder).filter((name) => name.startsWith('2026-01'));
+  expect(left).toEqual([...days.slice(3, 8), '2026-01-09-090000']);
 });

@@ -1,49 +1,75 @@
-import { constants, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
-import { copyFile, cp, link } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { constants, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { copyFile, link, mkdtemp, readdir } from 'node:fs/promises';
+import { dirname, join, relative, resolve } from 'node:path';
 import type { Service } from '../Service.ts';
 
-const mostKept = 7;
-const [contents, unfinished] = [join('files', 'contents'), '.unfinished'];
+const hour = 3_600_000;
+const day = 24 * hour;
+const daysKept = 7;
+const contents = join('files', 'contents');
+const unfinished = '.unfinished-';
 
 /**
- * Each day a copy of database and files together, in a folder that a setting names. Each is a whole data folder, with which a service can
- * start. Files never change: those that the day before has too are the same on the disk.
+ * What a copy does not have of the data folder: what is copied in another way, what the service makes itself again, and the repositories
+ * that coding agents have fetched. All else is in it.
+ */
+const leftOut = /^(service\.db.*|files|copies|lock\.db.*|code|\.old)$/;
+
+/**
+ * Copies of database and files together, in a folder that a setting names. Each is a whole data folder, with which a service can start.
+ * Files never change: those that the copy before has too are the same on the disk.
  */
 export class Backups {
   readonly #folder = process.env.QZ_BACKUP && resolve(process.env.QZ_BACKUP);
   #isAtWork = false;
 
-  constructor(private readonly service: Service) {}
+  constructor(
+    private readonly service: Pick<Service, 'folder' | 'report'> & { readonly database: Pick<Service['database'], 'copyTo' | 'get'> },
+  ) {}
 
   /** The newest first; one that was broken off is none. */
   list(): string[] {
     if (!this.#folder || !existsSync(this.#folder)) return [];
-    const names = readdirSync(this.#folder).filter((name) => /^\d{4}-\d\d-\d\d$/.test(name));
+    const names = readdirSync(this.#folder).filter((name) => timeOf(name) > 0);
     return names
       .sort()
       .reverse()
       .map((name) => join(this.#folder as string, name));
   }
 
-  /** Nothing without the setting, or where there is one of today. */
-  async make(): Promise<void> {
-    const today = new Date().toISOString().slice(0, 10);
-    if (!this.#folder || this.#isAtWork || existsSync(join(this.#folder, today))) return;
+  /** Once a day, and each hour of the first day, on which most is new. An empty service has nothing to keep. */
+  async makeDue(): Promise<void> {
+    const { first } = this.service.database.get<{ first: number | null }>('SELECT min(createDate) AS first FROM users') ?? {};
+    if (!this.#folder || !first) return;
+    const [newest = ''] = this.list();
+    const pause = Date.now() - first < day ? hour : day;
+    // It is asked each hour, and may be asked a little early.
+    if (Date.now() - timeOf(newest) > pause - hour / 6) await this.make();
+  }
+
+  /** Answers the folder of the copy. */
+  async make(): Promise<string | undefined> {
+    if (!this.#folder || this.#isAtWork) return undefined;
     this.#isAtWork = true;
-    const target = join(this.#folder, unfinished);
+    let target = '';
     try {
-      rmSync(target, { recursive: true, force: true });
-      mkdirSync(join(target, contents), { recursive: true, mode: 0o700 });
+      mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
       const [before] = this.list();
-      const { folder, database } = this.service;
+      // What another program has left there, or somebody else owns, is in nobody's way.
+      target = await mkdtemp(join(this.#folder, unfinished));
+      mkdirSync(join(target, contents), { recursive: true });
       // A file that is deleted meanwhile is there already, and one that is new comes after.
       await this.#copyContents(target, before);
-      await database.copyTo(join(target, 'service.db'));
+      await this.service.database.copyTo(join(target, 'service.db'));
       await this.#copyContents(target, before);
-      if (existsSync(join(folder, 'powerups'))) await cp(join(folder, 'powerups'), join(target, 'powerups'), { recursive: true });
-      renameSync(target, join(this.#folder, today));
-      for (const old of this.list().slice(mostKept)) rmSync(old, { recursive: true, force: true });
+      await this.#copyOthers(target);
+      const finished = join(this.#folder, new Date().toISOString().slice(0, 19).replace('T', '-').replaceAll(/:/g, ''));
+      renameSync(target, finished);
+      this.#removeOld(this.#folder);
+      return finished;
+    } catch (error) {
+      if (target) rmSync(target, { recursive: true, force: true });
+      throw error;
     } finally {
       this.#isAtWork = false;
     }
@@ -51,7 +77,7 @@ export class Backups {
 
   async #copyContents(target: string, before: string | undefined): Promise<void> {
     const source = join(this.service.folder, contents);
-    for (const name of readdirSync(source)) {
+    for (const name of await readdir(source)) {
       const copy = join(target, contents, name);
       if (existsSync(copy)) continue;
       const isLinked =
@@ -60,11 +86,58 @@ export class Backups {
           () => true,
           () => false,
         ));
-      if (isLinked) continue;
-      await copyFile(join(source, name), copy, constants.COPYFILE_FICLONE).catch((error) => {
-        // Deleted while this went on.
-        if (error.code !== 'ENOENT') throw error;
-      });
+      if (!isLinked) await copyIfThere(join(source, name), copy);
     }
   }
+
+  async #copyOthers(target: string): Promise<void> {
+    const { folder } = this.service;
+    for (const name of await readdir(folder)) {
+      if (leftOut.test(name)) continue;
+      const isFolder = statSync(join(folder, name), { throwIfNoEntry: false })?.isDirectory();
+      const inside = isFolder ? await readdir(join(folder, name), { recursive: true, withFileTypes: true }) : [];
+      const files = isFolder
+        ? inside.filter((each) => each.isFile()).map((each) => join(each.parentPath, each.name))
+        : [join(folder, name)];
+      for (const file of files) {
+        const copy = join(target, relative(folder, file));
+        mkdirSync(dirname(copy), { recursive: true });
+        if (statSync(file, { throwIfNoEntry: false })?.isFile()) await copyIfThere(file, copy);
+      }
+    }
+  }
+
+  /** Of each of the last days its newest copy stays, and of today all. One that cannot be removed holds up nothing. */
+  #removeOld(folder: string): void {
+    const copies = this.list();
+    const dayOf = (path: string) => path.slice(folder.length + 1, folder.length + 11);
+    const days = [...new Set(copies.map(dayOf))].slice(0, daysKept);
+    const isKept = (path: string, index: number) =>
+      Date.now() - timeOf(path) < day || (days.includes(dayOf(path)) && dayOf(copies[index - 1] ?? '') !== dayOf(path));
+    const isLeft = (path: string) => Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()) > day;
+    const left = readdirSync(folder).filter((name) => name.startsWith(unfinished));
+    for (const path of [
+      ...copies.filter((path, index) => !isKept(path, index)),
+      ...left.map((name) => join(folder, name)).filter(isLeft),
+    ]) {
+      try {
+        rmSync(path, { recursive: true, force: true });
+      } catch (error) {
+        this.service.report(`An old backup stays: ${(error as Error).message}`);
+      }
+    }
+  }
+}
+
+/** When a copy was made, by its name, as 2026-12-28-090500; 0 for what is none. The first ones had no more than their day. */
+function timeOf(path: string): number {
+  const [, day, hours = '00', minutes = '00', seconds = '00'] = /(?:^|[/\\])(\d{4}-\d\d-\d\d)(?:-(\d\d)(\d\d)(\d\d))?$/.exec(path) ?? [];
+  return day ? Date.parse(`${day}T${hours}:${minutes}:${seconds}Z`) || 0 : 0;
+}
+
+async function copyIfThere(file: string, copy: string): Promise<void> {
+  await copyFile(file, copy, constants.COPYFILE_FICLONE).catch((error) => {
+    // Deleted while this went on.
+    if (error.code !== 'ENOENT') throw error;
+  });
 }

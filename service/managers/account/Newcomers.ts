@@ -24,10 +24,12 @@ export class Newcomers {
 
   constructor(private readonly service: Service) {}
 
-  /** Tells whoever runs the service how to begin. */
+  /** Tells whoever runs the service how to begin. Whoever was alone with it on one computer has come along with the data. */
   greetFirst(): void {
-    if (publicAddress && !this.#hasAccounts())
-      this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
+    if (!publicAddress) return;
+    const [first, second] = this.service.database.all<{ username: string }>('SELECT username FROM users LIMIT 2');
+    if (!first) this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
+    else if (!second) this.service.accounts.markVerified(first.username);
   }
 
   /** Whether anybody can try to make an account: with the printed key, or with an address of a named domain. */

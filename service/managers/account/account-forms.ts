@@ -14,7 +14,10 @@ const newAccount = { username: newUsername, firstName, lastName: lastName.defaul
 export default {
   tables: newcomerTables,
   start: (service) => service.use(Newcomers).greetFirst(),
-  tidy: (service) => service.use(Newcomers).tidy(),
+  tidy(service) {
+    service.use(Newcomers).tidy();
+    service.accounts.tidy();
+  },
 
   paths: {
     'POST /signup': form(

@@ -30,9 +30,7 @@ export default {
 
   calls: {
     QZ_AccountManager: answer(QZ_AccountManager, {
-      changeProfileName: signedIn(({ service, user }, { firstName, lastName }) => {
-        service.database.run('UPDATE users SET firstName = ?, lastName = ? WHERE username = ?', firstName, lastName, user.username);
-      }),
+      changeProfileName: signedIn(({ service, user }, { firstName, lastName }) => service.accounts.rename(user, firstName, lastName)),
       changePassword: signedIn(async ({ service: { accounts, database }, user, credentials }, { password, newPassword }) => {
         // The slow work comes first: after the check nobody may take the account over unnoticed.
         const passwordHash = await hashPassword(newPassword, user.username);

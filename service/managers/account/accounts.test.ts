@@ -4,7 +4,6 @@ import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { cookieName, publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
-import { hashSecret } from '../../store/secrets.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
 let authentication: QZ_Authentication;
@@ -142,7 +141,7 @@ test('who knows an address sees its photo, from other computers only when signed
   await service.manager<QZ_AccountManager>('QZ_AccountManager').uploadProfilePhoto(user, '', `data:image/png;base64,${dot}`);
   const sees = async (headers = {}) =>
     (await (await fetch(`${service.url}userProfileImage.jsp?email=ida@example.com`, { headers })).text()) !== '';
-  const shown = { cookie: `${cookieName('fileKey')}=${hashSecret(user.password)}`, referer: 'http://app.localhost/' };
+  const shown = { cookie: `${cookieName('fileKey')}=${service.inside.accounts.fileKeyOf(user)}`, referer: 'http://app.localhost/' };
   expect([await sees(shown), await sees()]).toEqual([true, !publicAddress]);
 });
 

@@ -9,7 +9,6 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { cookieName } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
-import { hashSecret } from '../../store/secrets.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
 const service = await startTestService();
@@ -79,7 +78,7 @@ test('a page shows the files of its own folder and what it had exported, and non
   await service.upload(ada, 'fileexport', { project: 'one', key: exported }, 'Text');
   const paths = [await keep(mine.id), await keep('translations'), exported];
   const shown = (referer: string) => {
-    const headers = { referer, cookie: `${cookieName('fileKey')}=${hashSecret(ada.password)}` };
+    const headers = { referer, cookie: `${cookieName('fileKey')}=${service.inside.accounts.fileKeyOf(ada)}` };
     return Promise.all(paths.map(async (path) => (await get('localhost', `/files/${path}`, headers)) === 'Text'));
   };
   expect(await shown(first.pageURL)).toEqual([true, false, true]);

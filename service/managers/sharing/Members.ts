@@ -6,7 +6,7 @@ import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import type { Tables } from '../../store/Database.ts';
+import { type Tables, userColumn } from '../../store/Database.ts';
 import { reaches } from '../../store/members.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
 
@@ -29,6 +29,7 @@ interface Invitation {
   readonly userid: string;
   /** 0 for a link that was handed over. */
   readonly isMailed: number | null;
+  readonly handedBy: string | null;
 }
 
 const linkDays = 14;
@@ -37,7 +38,7 @@ const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${pu
 
 const joining = (kind: string, username: string, which: string) => `
   INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
-  SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE ${which} AND ${kind}id IS NOT NULL`;
+  SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
 
 /** Who shares what. An address that nobody has confirmed is only invited: anybody can sign up under it, but only its owner has the mail. */
 export class Members {
@@ -51,7 +52,7 @@ export class Members {
     if (isTemporary(email)) return 'spam';
     if (this.#roleOf(shared, email)) throw new Refusal('Project already shared with this user');
     const user = accounts.find(email);
-    const username = user && isConfirmed(user) ? user.username : undefined;
+    const username = user && (isConfirmed(user) || this.#hasHandedLink(by, user)) ? user.username : undefined;
     const table = username ? `${kind}Members` : 'invitations';
     database.run(
       `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`,
@@ -113,12 +114,15 @@ export class Members {
     mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text });
   }
 
-  /** A link for whoever invites to hand over where no mail arrives. It opens this one item, and does not show whose the address is. */
-  linkFor({ kind, id }: Shared, userid: string): string {
+  /**
+   * A link for whoever invites to hand over where no mail arrives. It does not show to others whose the address is, so it opens only what
+   * the same user shares with it, then and later.
+   */
+  linkFor(by: UserRow, { kind, id }: Shared, userid: string): string {
     const { database, url } = this.service;
     const secret = createSecret();
-    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ? WHERE ${kind}id = ? AND userid = ?`;
-    if (!database.run(sql, hashSecret(secret), Date.now(), id, userid))
+    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ?, handedBy = ? WHERE ${kind}id = ? AND userid = ?`;
+    if (!database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid))
       throw new Refusal('This user has joined already, or was not invited.');
     return `${url}join?key=${secret}`;
   }
@@ -126,7 +130,7 @@ export class Members {
   /** The invitation that the key of a link opens. */
   invitedBy(key: string): Invitation | undefined {
     const sql = `
-      SELECT rowid AS id, userid, hash = $hash AS isMailed FROM invitations
+      SELECT rowid AS id, userid, hash = $hash AS isMailed, handedBy FROM invitations
       WHERE (hash = $hash AND mailDate > $since) OR (handedHash = $hash AND handedDate > $since)`;
     return this.service.database.get<Invitation>(sql, { hash: hashSecret(key), since: Date.now() - linkDays * 86_400_000 });
   }
@@ -164,16 +168,26 @@ export class Members {
     rooms.checkRights();
   }
 
-  /** A mailed link shows that the address is the user's: all its invitations become memberships. */
-  accept(username: string, { id, isMailed }: Invitation): void {
+  /**
+   * A mailed link shows that the address is the user's, and so does the word of whoever has the first account: all its invitations become
+   * memberships.
+   */
+  accept(username: string, { id, isMailed, handedBy }: Invitation): void {
     const { database, accounts, rooms } = this.service;
-    if (isMailed) accounts.markVerified(username);
+    if (isMailed || (handedBy && accounts.isFirst(handedBy))) accounts.markVerified(username);
     else
       database.transaction(() => {
-        for (const kind of ['space', 'project']) database.run(joining(kind, '?', 'rowid = ?'), username, id);
-        database.run('DELETE FROM invitations WHERE rowid = ?', id);
+        const which = 'rowid = $id OR (userid = $username AND invitedBy = $handedBy)';
+        for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), { username, id, handedBy });
+        database.run(`DELETE FROM invitations WHERE ${which}`, { username, id, handedBy });
+        if (handedBy) database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, handedBy);
       });
     rooms.checkRights();
+  }
+
+  #hasHandedLink(by: UserRow, { username }: UserRow): boolean {
+    const sql = 'SELECT 1 FROM handedLinks WHERE username = ? AND handedBy = ?';
+    return this.service.database.get(sql, username, by.username) !== undefined;
   }
 
   #roleOf({ kind, id }: Shared, userid: string): Role | undefined {
@@ -242,4 +256,7 @@ export const memberTables: Tables = {
     END;`,
   'invitations name who invites': `
     ALTER TABLE invitations ADD invitedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
+  'one handed link is enough': `
+    ALTER TABLE invitations ADD handedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;
+    CREATE TABLE handedLinks (username ${userColumn}, handedBy ${userColumn}, PRIMARY KEY (username, handedBy)) WITHOUT ROWID;`,
 };

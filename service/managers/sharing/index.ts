@@ -33,7 +33,9 @@ export default {
       removeCollaborator: inSpace('Admin', ({ service, user }, space, { userid }) =>
         service.use(Members).remove(user, ofSpace(space), userid),
       ),
-      getSpaceInviteLink: inSpace('Admin', ({ service }, space, { userid }) => service.use(Members).linkFor(ofSpace(space), userid)),
+      getSpaceInviteLink: inSpace('Admin', ({ service, user }, space, { userid }) =>
+        service.use(Members).linkFor(user, ofSpace(space), userid),
+      ),
       sendSpaceInvite: inSpace('Admin', ({ service, user }, space, { member }) =>
         service.use(Members).mail(user, ofSpace(space), member.userid),
       ),
@@ -61,7 +63,9 @@ export default {
     }),
 
     QZ_UserManager: answer(QZ_UserManager, {
-      getInviteLink: inProject('Admin', ({ service }, project, { userid }) => service.use(Members).linkFor(ofProject(project), userid)),
+      getInviteLink: inProject('Admin', ({ service, user }, project, { userid }) =>
+        service.use(Members).linkFor(user, ofProject(project), userid),
+      ),
       sendInvite: inProject('Admin', ({ service, user }, project, { userid }) =>
         service.use(Members).mail(user, ofProject(project), userid),
       ),

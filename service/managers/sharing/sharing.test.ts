@@ -72,12 +72,15 @@ test('only who has the mail takes up an invitation, once, and not after it was w
   vi.unstubAllEnvs();
 });
 
-test('an address that nobody has confirmed waits for what is shared with it; a link that is handed over opens one item', async () => {
+test('an address that nobody has confirmed waits for what is shared with it; a link that is handed over opens what its sender shares', async () => {
   vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
   onTestFinished(() => void vi.unstubAllEnvs());
   const squatter = await service.signUp('boss@example.com');
-  const [id, other] = [await newProject(), await newProject()];
-  for (const each of [id, other]) await projects.addCollaborator(ada, each, squatter.username, 'Editor');
+  const [id, second, other] = [await newProject(), await newProject(), await newProject()];
+  for (const each of [id, second]) await projects.addCollaborator(ada, each, squatter.username, 'Editor');
+  service.inside.accounts.markVerified(bert.username);
+  await projects.addCollaborator(ada, other, bert.username, 'Admin');
+  await as(bert).addCollaborator(bert, other, squatter.username, 'Editor');
   await expect(as(squatter).getProjectInfoData('', id)).rejects.toThrow('no access');
   await expect(projects.copyProject(ada, '', { id } as never, squatter.username)).rejects.toThrow('Nobody has confirmed');
 
@@ -93,11 +96,14 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
     sender: 'Ada Byron',
   });
   const hers = service.manager<QZ_UserManager>('QZ_UserManager', squatter);
-  expect(await hers.countInvitations(squatter)).toBe(2);
+  expect(await hers.countInvitations(squatter)).toBe(3);
   await expect(service.manager<QZ_UserManager>('QZ_UserManager', cleo).acceptInvitation(cleo, key)).rejects.toThrow('is for boss@');
   const account = { firstName: 'Boss', password: 'correct horse' };
   expect((await post('join', { ...account, key })).ok).toBe(true);
-  expect(await as(squatter).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });
+  const later = await newProject();
+  await projects.addCollaborator(ada, later, squatter.username, 'Editor');
+  for (const each of [id, second, later])
+    expect(await as(squatter).getProjectInfoData('', each)).toMatchObject({ permissionType: 'Editor' });
   await expect(as(squatter).getProjectInfoData('', other)).rejects.toThrow('no access');
   service.inside.accounts.markVerified(squatter.username);
   expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });

@@ -1,0 +1,101 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { publicAddress } from '../../base/origins.ts';
+import { startTestService } from '../../startTestService.ts';
+import { askService } from './ask-service.ts';
+
+// What whoever runs a team's service does there.
+const service = await startTestService();
+afterAll(() => service.close());
+const testForTeams = test.runIf(publicAddress);
+const as = (user?: UserRecord) => service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+const projects = as();
+const { checkUserDesktop } = service.manager<QZ_Authentication>('QZ_Authentication');
+const ask = async (...words: string[]) => Object.values((await askService(service.data, words)) ?? {}).join();
+
+async function newBoard(owner: UserRecord, spaceId?: string): Promise<string> {
+  const id = crypto.randomUUID();
+  await projects.create(owner, { id, spaceId, title: 'Plan', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+  return id;
+}
+
+testForTeams('a closed account does nothing more, and its boards go on: as they were shared, then with an heir', async () => {
+  const [ada, eve] = [await service.signUp('ada@example.com'), await service.signUp('eve@example.com')];
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  await spaces.create('', { id: 'hers', title: 'Hers' }, eve);
+  const [shared, alone, inSpace] = [await newBoard(eve), await newBoard(eve), await newBoard(eve, 'hers')];
+  await service.upload(eve, 'upload', { project: alone, uid: 'shot' }, 'picture');
+  await projects.addCollaborator(eve, shared, ada.username, 'Editor');
+  expect(await ask('members')).toMatch(/^ada@example.com +Ada Byron +member +here .*\neve@example.com .* member /);
+
+  expect(await ask('close', 'EVE@example.com')).toMatch(/^eve@example.com is closed\. .*HEIR/);
+  await expect(newBoard(eve)).rejects.toThrow('sign in again');
+  expect(await checkUserDesktop(eve.username, 'correct horse', true)).toBeNull();
+  expect(await ask('members')).toMatch(/eve@example.com .* closed +signed out$/);
+  expect(await as(ada).getProjectInfoData('', shared)).toMatchObject({ permissionType: 'Editor' });
+
+  await ask('close', eve.username, ada.username);
+  for (const id of [shared, alone, inSpace]) expect(await as(ada).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Owner' });
+  const picture = `files/app/lattico/company/${ada.company}/projects/${alone}/images/shot`;
+  expect(service.inside.files.find(picture.replace('files/', ''))).toBeDefined();
+
+  await ask('reopen', eve.username);
+  expect(await checkUserDesktop(eve.username, 'correct horse', true)).toMatchObject({ username: eve.username });
+  expect(await ask('close', 'nobody@example.com')).toBe('Nobody has an account as nobody@example.com.');
+});
+
+testForTeams(
+  'who came by a link that a member handed over is called unconfirmed by all, until somebody vouches for the address',
+  async () => {
+    const [ada, eve] = [await service.signUp('ada@example.com'), await service.signUp('mallory@example.com')];
+    const join = async (inviter: UserRecord, username: string) => {
+      const id = await newBoard(inviter);
+      await projects.addCollaborator(inviter, id, username, 'Editor');
+      const link = await service.manager<QZ_UserManager>('QZ_UserManager', inviter).getInviteLink(inviter, id, username);
+      const body = new URLSearchParams({ key: link.split('key=')[1] ?? '', firstName: 'The', lastName: 'Boss', password: 'correct horse' });
+      expect((await fetch(`${service.url}join`, { method: 'POST', body })).status).toBe(204);
+      return (await checkUserDesktop(username, 'correct horse', true)) as UserRecord;
+    };
+    const boss = await join(eve, 'boss@elsewhere.example');
+    expect(boss.firstName).toBe('The (not confirmed)');
+    await service.manager<QZ_AccountManager>('QZ_AccountManager', boss).changeProfileName('Real', 'Boss', '', '');
+    expect(await ask('members')).toMatch(/boss@elsewhere.example +Real \(not confirmed\) Boss +not confirmed/);
+    const id = await newBoard(ada);
+    await projects.addCollaborator(ada, id, boss.username, 'Editor');
+    await expect(as(boss).getProjectInfoData('', id)).rejects.toThrow('no access');
+    await ask('confirm', boss.username);
+    expect(await as(boss).getProjectInfoData('', id)).toMatchObject({
+      permissionType: 'Editor',
+    });
+    expect(await ask('members')).toMatch(/boss@elsewhere.example +Real Boss +member/);
+
+    // The first account is that of whoever runs the service, or was given its link by them.
+    expect((await join(ada, 'grace@elsewhere.example')).firstName).toBe('The');
+  },
+);
+
+testForTeams('a sign-in that nobody uses ends, and a copy of the database opens no files', async () => {
+  const user = await service.signUp('ida@example.com');
+  const { database, accounts } = service.inside;
+  const age = (days: number) =>
+    database.run('UPDATE credentials SET createDate = ? WHERE username = ?', Date.now() - days * 86_400_000, user.username);
+  const holds = () => accounts.check(user) !== undefined;
+  age(29);
+  expect(holds()).toBe(true);
+  service.inside.tidy();
+  expect(holds()).toBe(true);
+  const key = accounts.fileKeyOf(user);
+  const held = database.all<object>('SELECT * FROM credentials').flatMap((row) => Object.values(row));
+  expect([accounts.findByFileKey(key)?.username, ...held.map((value) => accounts.findByFileKey(String(value)))]).toEqual([
+    user.username,
+    ...held.map(() => undefined),
+  ]);
+  age(31);
+  service.inside.tidy();
+  expect(holds()).toBe(false);
+});

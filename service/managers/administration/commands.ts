@@ -1,0 +1,91 @@
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { handOver } from '../QZ_AtelionShareManager.ts';
+
+type Command = (service: Service, ...words: string[]) => string;
+
+/** Each takes the words that follow its name, and answers what whoever wrote it reads. */
+export const commands: Record<string, Command> = {
+  members({ database }) {
+    const users = database.all<UserRow & { lastUse: number | null }>(
+      `SELECT users.*, (SELECT max(createDate) FROM credentials WHERE credentials.username = users.username) AS lastUse
+       FROM users ORDER BY isActive DESC, username`,
+    );
+    const rows = users.map(({ username, firstName, lastName, isActive, isVerified, lastUse }) => [
+      username,
+      `${firstName} ${lastName}`.trim(),
+      isActive ? (isVerified ? 'member' : 'not confirmed') : 'closed',
+      lastUse ? `here ${new Date(lastUse).toISOString().slice(0, 10)}` : 'signed out',
+    ]);
+    return rows
+      .map((row) =>
+        row
+          .map((cell, column) => cell.padEnd(Math.max(...rows.map((each) => each[column]?.length ?? 0))))
+          .join('  ')
+          .trimEnd(),
+      )
+      .join('\n');
+  },
+
+  close(service, address, heirAddress) {
+    const user = find(service, address);
+    const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
+    if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
+    service.accounts.setActive(user, false);
+    service.database.run('DELETE FROM clipBrowsers WHERE username = ?', user.username);
+    if (heir) handOverAll(service, user, heir);
+    service.rooms.checkRights();
+    service.meetingSockets.checkRights();
+    const { spaces, projects } = ownedBy(service, user);
+    const left = spaces.length + projects.length;
+    const advice = left ? ` What it owns stays as it is shared; "quazel close ${user.username} HEIR" gives it to somebody.` : '';
+    return `${user.username} is closed.${heir ? ` ${heir.username} has its spaces and boards.` : advice}`;
+  },
+
+  reopen(service, address) {
+    const user = find(service, address);
+    service.accounts.setActive(user, true);
+    return `${user.username} can sign in again.`;
+  },
+
+  confirm(service, ...addresses) {
+    const users = addresses.length > 0 ? addresses.map((address) => find(service, address)) : [find(service)];
+    for (const { username } of users) service.accounts.markVerified(username);
+    service.rooms.checkRights();
+    return `Confirmed: ${users.map(({ username }) => username).join(', ')}. What is shared with them opens by itself.`;
+  },
+};
+
+function find({ accounts }: Service, address = ''): UserRow {
+  if (!address) throw new Refusal('Say whose: the address of an account, as "quazel members" lists them.');
+  const user = accounts.find(address);
+  if (!user) throw new Refusal(`Nobody has an account as ${address}.`);
+  return user;
+}
+
+/** Private boards stay with their owner. */
+function ownedBy({ spaces, database }: Service, user: UserRow) {
+  return {
+    spaces: spaces.list(user).filter(({ permissionType, privateSpace }) => permissionType === 'Owner' && !privateSpace),
+    projects: database.all<{ id: string; company: string }>(
+      "SELECT id, company FROM projects JOIN projectMembers ON projectid = id WHERE spaceId IS NULL AND userid = ? AND type = 'Owner'",
+      user.username,
+    ),
+  };
+}
+
+function handOverAll(service: Service, user: UserRow, heir: UserRow): void {
+  const { database, files } = service;
+  const { spaces, projects } = ownedBy(service, user);
+  database.transaction(() => {
+    for (const space of spaces) handOver(service, space, user, heir);
+    for (const project of projects) {
+      database.run('UPDATE projects SET company = ?, creator = ? WHERE id = ?', heir.company, heir.username, project.id);
+      database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', project.id, user.username);
+      database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, heir.username);
+      files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
+    }
+  });
+}
