@@ -46,7 +46,7 @@ const answers: readonly (readonly [RegExp, (words: string, content: string) => u
   [/^You are Veka/, (words) => `Answer to ${words}.`],
   [/^You write documents in markdown/, () => ({ markdown: '# Mood\n\nCalm and quick.' })],
   [/^You design one screen/, () => form],
-  [/^You change numbered lines/, () => ({ title: null, changes: [{ do: 'write', id: 1, text: 'button: Rent | colour: #101010' }] })],
+  [/^You change numbered lines/, () => ({ title: null, changes: [{ do: 'write', line: 1, text: 'button: Rent | colour: #101010' }] })],
   [
     /steps/i,
     () => ({

@@ -1,48 +1,21 @@
 import { z } from 'zod';
 
-const anyId = z.int().min(0).max(9999);
+const line = z.int().min(0);
 
-/**
- * What a model changes in so many numbered lines, the longest of which has `length` letters. Everything that it does not name stays as it is.
- * Where it sees only some of the lines, it can name no others than those `ids`.
- */
-export function changesOf(count: number, length: number, ids: readonly number[] = []) {
-  const id = ids.length > 0 ? z.literal([0, ...ids]) : anyId;
-  const text = z
-    .string()
-    .min(1)
-    .max(Math.max(300, 2 * length));
-  return z.object({
-    /** A new title, if the user wants one. */
-    title: z.string().min(1).max(300).nullable(),
-    changes: z
-      .array(
-        z.union([
-          z.object({ do: z.literal('write'), id, text }),
-          z.object({ do: z.literal('add'), after: id, text }),
-          z.object({ do: z.literal('move'), id, after: id }),
-          z.object({ do: z.literal('remove'), id }),
-          /** To other days. All lines have the number 0. */
-          z.object({ do: z.literal('shift'), id, days: z.int().min(-999).max(999) }),
-        ]),
-      )
-      .max(Math.min(40, count + 10)),
-  });
-}
+const change = [
+  z.object({ do: z.literal('write'), line, text: z.string() }),
+  z.object({ do: z.literal('add'), after: line, text: z.string() }),
+  z.object({ do: z.literal('move'), line, after: line }),
+  z.object({ do: z.literal('remove'), line }),
+] as const;
 
-export const changes = changesOf(20, 0);
+/** What a model does with numbered lines. All numbers are those of before; 0 is the top. What none names stays as it is. */
+export const lineChanges = z.array(z.union(change));
 
-export type LineChanges = z.output<typeof changes>;
+export type LineChange = z.output<typeof lineChanges>[number];
 
-/** What a wish does with a long document. The first two are about every line of it. */
-export const reach = z.object({ wish: z.enum(['translate', 'rewrite all', 'add', 'remove', 'change one']) });
-
-/** So many lines, each of them written anew under its number. */
-export const rewritten = (count: number, length: number) => {
-  const text = z
-    .string()
-    .min(1)
-    .max(Math.max(80, 2 * length));
-  const lines = Array.from({ length: count }, (_, index) => [`${index + 1}`, text] as const);
-  return z.object({ title: z.string().max(300), lines: z.object(Object.fromEntries(lines)) });
-};
+/** How a thing is changed. The user reads what is refused. */
+export const changes = z.object({
+  title: z.string().nullable(),
+  changes: z.array(z.union([...change, z.object({ do: z.literal('refuse'), reason: z.string() })])),
+});

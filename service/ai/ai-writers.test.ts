@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { changes, type LineChanges } from '#contract/ai/changes.ts';
+import type { LineChange } from '#contract/ai/changes.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import type { DescribedScene } from '#contract/powerups/video.ts';
 import { codeIn } from './code-in.ts';
@@ -10,7 +10,7 @@ import { mapIn } from './map-in.ts';
 import { layOutPoster } from './poster.ts';
 import { pricesIn } from './prices-in.ts';
 import type { Line } from './writer.ts';
-import { contentOf, instructionsOf, writeContent, writers } from './writers.ts';
+import { contentOf, writeContent, writers } from './writers.ts';
 
 /** For each kind what a user may ask, and a wish for what came. */
 const wishes: Record<string, readonly [string, string?][]> = {
@@ -165,15 +165,6 @@ const wishes: Record<string, readonly [string, string?][]> = {
   ],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
-
-test('the examples of each kind are answers that it would take', async () => {
-  for (const [name, { answers }] of [...writers, ['changes', { answers: changes }] as const]) {
-    const { instructions, examples } = await instructionsOf(name);
-    expect([name, instructions.length > 40, examples.length > 0]).toEqual([name, true, true]);
-    for (const { answer } of examples) expect(answers.parse(answer)).toEqual(answer);
-  }
-  expect(Object.keys(wishes).sort()).toEqual([...writers.keys()].sort());
-});
 
 test('a weekly event comes on its weekdays, whatever day it is said to begin, and at least once', () => {
   const days = (date: string, until: string) => {
@@ -395,7 +386,7 @@ test('a changed wireframe is a list of steps: a field stands above the button of
   const present = { title: 'Book', accentColor: '#1f2933', widgets };
   const { lines } = changes.read(present);
   expect(lines.map(({ text }) => text)).toEqual(['input: Name | Ada', 'button: Go', 'text: Old', 'Accent colour: #1f2933']);
-  expect(contentOf('QZ_Wireframe_ID', present)).toBe('Title: Book\nField: Name (Ada)\nButton: Go\nOld');
+  expect(contentOf('QZ_Wireframe_ID', present)).toBe('Title: Book\ninput: Name | Ada\nbutton: Go\ntext: Old\nAccent colour: #1f2933');
   const [name, go, , accent] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
   const changed = [
     name,
@@ -564,57 +555,29 @@ const sceneOf = (text: string, more = {}) => ({
 });
 const shownIn = ({ pages }: ChangedVideo) => pages.map(({ els, heading }) => heading ?? els?.[0]?.text);
 
-function changeVideo(present: object, given: LineChanges['changes'], wish?: string): ChangedVideo {
+function changeVideo(present: object, given: readonly LineChange[]): ChangedVideo {
   const { changes } = writers.get('video') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const changed = changeLines(changes.read(present), { title: null, changes: given });
-  return JSON.parse(String(changes.write(changed, present, wish).generateddesign));
+  const changed = changeLines(changes.read(present), given);
+  return JSON.parse(String(changes.write(changed, present).generateddesign));
 }
 
-test('a change of a video reaches the colours by their name, and leaves a scene whose line is written for another', () => {
+test('a video has the scenes and the colours that its lines name', () => {
   const bg = '#ffe27a';
-  const changed = changeVideo({ title: 'Fair', pages: [sceneOf('One', { bg }), sceneOf('Two', { bg })] }, [
-    { do: 'write', id: 2, text: 'Colours: green' },
-    { do: 'write', id: 1, text: 'Two' },
-    { do: 'add', after: 2, text: 'Cake | There is cake.' },
+  const changed = changeVideo({ title: 'Fair', pages: [sceneOf('One', { bg }), sceneOf('Two', { bg }), sceneOf('End', { bg })] }, [
+    { do: 'write', line: 4, text: 'Colours: green' },
+    { do: 'write', line: 1, text: 'First' },
+    { do: 'remove', line: 2 },
+    { do: 'add', after: 3, text: 'Cake | There is cake.' },
   ]);
-  expect([...shownIn(changed), changed.repaint?.ground]).toEqual(['One', 'Two', 'Cake', '#dff7e8']);
+  expect([...shownIn(changed), changed.repaint?.ground]).toEqual(['First', 'End', 'Cake', '#dff7e8']);
 });
 
-test.each<[wish: string, changes: LineChanges['changes'], left: string]>([
-  ['shorter', [2, 3, 4, 5].map((id) => ({ do: 'remove', id })), 'One Two End'],
-  ['without 2 to 4', [2, 3, 4].map((id) => ({ do: 'remove', id })), 'One'],
-  ['without the last one', [{ do: 'remove', id: 5 }], 'One Two Three'],
-  ['something about cake', [{ do: 'add', after: 4, text: 'Cake | There is cake.' }], 'One Two Three Cake End'],
-  [
-    'longer',
-    [
-      { do: 'add', after: 2, text: 'Two | Again.' },
-      { do: 'write', id: 1, text: 'First' },
-    ],
-    'First Two Three End',
-  ],
-])('a video keeps its end, and what a small model has not meant: %s', (wish, given, left) => {
-  const pages = ['One', 'Two', 'Three', 'End'].map((text) => sceneOf(text, { trans: { fx: text === 'End' ? 'zoom' : 'slide' } }));
-  expect(shownIn(changeVideo({ title: '', pages }, given, wish)).join(' ')).toBe(left);
-});
-
-test('a figure that is to be another one changes wherever it stands', () => {
-  const vo = { text: '20% off' };
-  const present = { title: '20% off', pages: [sceneOf('20% off in 2027', { vo }), sceneOf('120% fun', { vo })] };
-  const changed = changeVideo(present, [{ do: 'write', id: 1, text: '30% off in 2027 | 20% off' }], '30% instead of 20%');
-  expect([changed.title, ...shownIn(changed)]).toEqual(['30% off', '30% off in 2027', '120% fun']);
-  expect(changed.pages.map(({ vo }) => vo?.text)).toEqual(['30% off', '30% off']);
-});
-
-test('a change that changes nothing is asked for once more, and then the user hears of it', async () => {
-  const fill = vi.fn(async () => ({ answer: { title: null, changes: [{ do: 'write', id: 2, text: 'Colours: unheard of' }] }, tokens: 1 }));
-  const present = { title: 'Fair', pages: [{ id: 'a', w: 100, h: 100, els: [{ id: 'b', type: 'text', text: 'Fair' }] }] };
-  const request = { asked: 'QZ_VideoMaker_ID', words: 'nicer', present, data: {}, signal: new AbortController().signal };
-  await expect(writeContent({ fill, isSmall: async () => false } as never, 'video', request)).rejects.toThrow(
-    'The AI has found nothing to change.',
-  );
-  expect(fill).toHaveBeenCalledTimes(2);
+test('the user hears of a change that changes nothing, and why', async () => {
+  const fill = vi.fn(async () => ({ answer: { title: null, changes: [{ do: 'refuse', reason: 'A wheel has no sound.' }] }, tokens: 1 }));
+  const request = { asked: 'QZ_SpinningWheel_ID', words: 'with sound', data: {}, signal: new AbortController().signal };
+  const present = { title: 'Who?', options: ['Ada'] };
+  await expect(writeContent({ fill } as never, 'wheel', { ...request, present })).rejects.toThrow('A wheel has no sound.');
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

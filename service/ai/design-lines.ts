@@ -84,7 +84,6 @@ export function linesOfPage(page: DesignPage): Line[] {
   const told = page.els.filter(isTold).sort((one, other) => one.y - other.y);
   return told.map((element) => ({
     text: tellParts(element, partsOf(page, element.type)),
-    plain: element.type === 'text' ? element.text.replaceAll('\n', ' / ') : element.type === 'table' ? boxInWords(element) : '',
     of: page.els.indexOf(element),
   }));
 }

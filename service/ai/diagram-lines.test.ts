@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '#contract/ai/changes.ts';
+import type { LineChange } from '#contract/ai/changes.ts';
 import { type Diagram, readDiagram } from '#contract/diagram.ts';
 import { diagramOfLines, linesOfDiagram } from './diagram-lines.ts';
 import { changeLines } from './lines.ts';
@@ -80,13 +80,13 @@ test('a diagram reads as lines and comes back the same', () => {
   expect(tablesOfLines(linesOfTables(tables), tables)).toEqual(tables);
 });
 
-const cases: [what: string, before: Diagram, changes: LineChanges['changes'], after: string][] = [
+const cases: [what: string, before: Diagram, changes: readonly LineChange[], after: string][] = [
   [
     'a service between two others',
     cloud,
     [
       { do: 'add', after: 4, text: '> > SQS' },
-      { do: 'write', id: 7, text: 'EC2 -> SQS' },
+      { do: 'write', line: 7, text: 'EC2 -> SQS' },
       { do: 'add', after: 7, text: 'sqs -> RDS: Orders' },
     ],
     'Users, Region, Region/Network, Region/Network/RDS, Region/Network/SQS, Region/EC2, Users>EC2:HTTPS, EC2>SQS, SQS>RDS:Orders',
@@ -97,12 +97,12 @@ const cases: [what: string, before: Diagram, changes: LineChanges['changes'], af
     [{ do: 'add', after: 7, text: 'EC2 -> S3' }],
     'Users, Region, Region/Network, Region/Network/RDS, Region/EC2, Region/S3, Users>EC2:HTTPS, EC2>RDS, EC2>S3',
   ],
-  ['a service less', cloud, [{ do: 'remove', id: 5 }], 'Users, Region, Region/Network, Region/Network/RDS, Users>RDS:HTTPS'],
-  ['an area less', cloud, [{ do: 'remove', id: 2 }], 'Users'],
+  ['a service less', cloud, [{ do: 'remove', line: 5 }], 'Users, Region, Region/Network, Region/Network/RDS, Users>RDS:HTTPS'],
+  ['an area less', cloud, [{ do: 'remove', line: 2 }], 'Users'],
   [
     'another name, which its links need not repeat',
     cloud,
-    [{ do: 'write', id: 5, text: '> Fargate' }],
+    [{ do: 'write', line: 5, text: '> Fargate' }],
     'Users, Region, Region/Network, Region/Network/RDS, Region/Fargate, Users>Fargate:HTTPS, Fargate>RDS',
   ],
   [
@@ -120,25 +120,25 @@ const cases: [what: string, before: Diagram, changes: LineChanges['changes'], af
     [{ do: 'add', after: 3, text: 'Dog --> Guest: Barks' }],
     'Guest, Host, Dog, Guest>Host:Rings, Dog>Guest:Barks, Host>Guest:Opens',
   ],
-  ['who goes with all messages', talk, [{ do: 'remove', id: 1 }], 'Host'],
-  ['other words', talk, [{ do: 'write', id: 3, text: 'Knocks' }], 'Guest, Host, Guest>Host:Knocks, Host>Guest:Opens'],
+  ['who goes with all messages', talk, [{ do: 'remove', line: 1 }], 'Host'],
+  ['other words', talk, [{ do: 'write', line: 3, text: 'Knocks' }], 'Guest, Host, Guest>Host:Knocks, Host>Guest:Opens'],
   [
     'a table that comes in the middle of another',
     tables,
     [
-      { do: 'add', after: 1, text: 'maker: integer -> makers' },
-      { do: 'add', after: 1, text: '# makers' },
-      { do: 'add', after: 1, text: 'id: integer' },
+      { do: 'add', after: 2, text: 'maker: integer -> makers' },
+      { do: 'add', after: 3, text: '# makers' },
+      { do: 'add', after: 3, text: 'id: integer' },
     ],
     'bikes id:integer maker:integer shop:integer, makers id:integer, shops id:integer, bikes>shops:shop, bikes>makers:maker',
   ],
-  ['a table less', tables, [{ do: 'remove', id: 102 }], 'bikes id:integer shop:integer'],
+  ['a table less', tables, [{ do: 'remove', line: 4 }], 'bikes id:integer shop:integer'],
   [
     'names of a table and a column',
     tables,
     [
-      { do: 'write', id: 102, text: '# stores' },
-      { do: 'add', after: 2, text: 'colour' },
+      { do: 'write', line: 4, text: '# stores' },
+      { do: 'add', after: 3, text: 'colour' },
     ],
     'bikes id:integer shop:integer colour:text, stores id:integer, bikes>stores:shop',
   ],
@@ -146,5 +146,5 @@ const cases: [what: string, before: Diagram, changes: LineChanges['changes'], af
 
 test.each(cases)('%s', (_what, before, changes, after) => {
   const [toLines, fromLines] = before === tables ? ([linesOfTables, tablesOfLines] as const) : ([linesOfDiagram, diagramOfLines] as const);
-  expect(told(fromLines(changeLines(toLines(before), { title: null, changes }), before))).toBe(after);
+  expect(told(fromLines(changeLines(toLines(before), changes), before))).toBe(after);
 });

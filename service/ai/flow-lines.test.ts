@@ -39,10 +39,10 @@ test.each([
     changes: [{ do: 'add', after: 4, text: 'n (Yes: 5, No: 1)' }],
     after: 'a>b b>c:Yes b>d:No c>e d>n n>e:Yes n>a:No',
   },
-  { what: 'a step less', changes: [{ do: 'remove', id: 3 }], after: 'a>b b>e:Yes b>d:No d>e' },
-  { what: 'another name without its ways', changes: [{ do: 'write', id: 2, text: 'x' }], after: 'a>x x>c:Yes x>d:No c>e d>e' },
-  { what: 'other ways', changes: [{ do: 'write', id: 4, text: 'd (then 1)' }], after: 'a>b b>c:Yes b>d:No c>e d>a' },
+  { what: 'a step less', changes: [{ do: 'remove', line: 3 }], after: 'a>b b>e:Yes b>d:No d>e' },
+  { what: 'another name without its ways', changes: [{ do: 'write', line: 2, text: 'x' }], after: 'a>x x>c:Yes x>d:No c>e d>e' },
+  { what: 'other ways', changes: [{ do: 'write', line: 4, text: 'd (then 1)' }], after: 'a>b b>c:Yes b>d:No c>e d>a' },
 ])('$what', ({ changes, after }) => {
-  const changed = changeLines(linesOfFlow(flow), { title: null, changes: changes as never });
+  const changed = changeLines(linesOfFlow(flow), changes as never);
   expect(told(flowOfLines(changed, flow))).toBe(after);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '#contract/ai/changes.ts';
+import type { LineChange } from '#contract/ai/changes.ts';
 import { changes, contentOf, type Journey, levelOf, readJourney } from '#contract/powerups/journey.ts';
 import { journeyOf } from '#contract/powerups/journey-steps.ts';
 import { changeLines } from './lines.ts';
@@ -34,11 +34,11 @@ test('a change by the AI leaves every cell alone that it does not name, pictures
     'What they meet: Shopping cart',
     'How it feels: Delighted',
   ]);
-  const wishes: LineChanges['changes'] = [
-    { do: 'write', id: 3, text: 'How it feels: Unsure' },
-    { do: 'write', id: 1, text: 'What they do: Walks / Looks' },
+  const wishes: readonly LineChange[] = [
+    { do: 'write', line: 4, text: 'How it feels: Unsure' },
+    { do: 'write', line: 2, text: 'What they do: Walks / Looks' },
   ];
-  const changed: Journey = JSON.parse(String(lines.write(changeLines(read, { title: null, changes: wishes }), map).generatedtext));
+  const changed: Journey = JSON.parse(String(lines.write(changeLines(read, wishes), map).generatedtext));
   const [does, , feels] = changed.sections;
   expect(contentOf(does?.items[find])).toBe('<p>Walks</p><p>Looks</p>');
   expect(feels && levelOf(feels, feels.items[find])).toBe(2);

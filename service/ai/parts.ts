@@ -1,3 +1,5 @@
+import { WrongForm } from './lines.ts';
+
 /** One thing that a line says of what it stands for. */
 export interface Part<Item> {
   /** Stands before it, as in "note: Back in May". Without one it is known by its place, or by its form. */
@@ -33,48 +35,33 @@ export function tellParts<Item>(item: Item, parts: readonly Part<Item>[]): strin
   return [first, ...more.filter(Boolean)].join(between);
 }
 
-/**
- * Writes into an item what its line says otherwise than before. What a line leaves out stays, as a model forgets it, unless leaving it out
- * is all that has changed.
- */
+/** Writes into an item what its line says otherwise than before. What the line leaves out is gone. */
 export function hearParts<Item>(item: Item, line: string, parts: readonly Part<Item>[]): void {
   const told = new Map(parts.map((part) => [part, sayPart(part, item)]));
   const heard = readParts(line, parts, told);
-  const others = parts.filter((part) => heard.has(part) && heard.get(part) !== told.get(part));
-  // Beside something else that changes, a model has only forgotten the marks of a text, as in "the **harbour**".
-  const isForgotten = (part: Part<Item>) => told.get(part)?.replaceAll(/[*_`]+/g, '') === heard.get(part);
-  const meant = others.filter((part) => !isForgotten(part));
-  const changed = meant.length > 0 ? meant : others;
-  for (const part of changed) part.hear(item, inLines(withoutName(part, heard.get(part) ?? ''), part.say(item)));
-  if (changed.length > 0 || line.trim() === tellParts(item, parts).trim()) return;
-  for (const part of parts.slice(1)) if (told.get(part) && !heard.has(part)) part.hear(item, '');
+  for (const part of parts) {
+    const text = heard.get(part) ?? '';
+    const words = part.name && text ? text.slice(part.name.length + 1).trim() : text;
+    if (text !== told.get(part)) part.hear(item, inLines(words, part.say(item)));
+  }
 }
-
-/** In another language the name is another one too. */
-const withoutName = ({ name }: Part<never>, text: string) => (name ? text.replace(/^[^:]*:\s*/, '') : text);
 
 function readParts<Item>(
   line: string,
   parts: readonly Part<Item>[],
   told: ReadonlyMap<Part<Item>, string>,
 ): ReadonlyMap<Part<Item>, string> {
-  const heard = new Map<Part<Item>, string>();
-  const free = () => parts.filter((part) => !heard.has(part));
   const [first = '', ...texts] = line.split('|').map((text) => text.trim());
-  const [head] = parts;
-  if (head && first) heard.set(head, first);
+  const heard = new Map(parts.slice(0, 1).map((part) => [part, first]));
   const isNamed = ({ name }: Part<Item>, text: string) => Boolean(name && text.toLowerCase().startsWith(`${name.toLowerCase()}:`));
-  const said = parts.slice(1).filter((part) => told.get(part));
-  const isWhole = said.length === texts.length;
-  for (const [index, text] of texts.entries()) {
-    if (!text) continue;
-    const place = isWhole && said[index]?.name && text.includes(':') && !heard.has(said[index]) ? said[index] : undefined;
+  for (const text of texts.filter(Boolean)) {
+    const free = parts.filter((part) => !heard.has(part));
     const part =
-      free().find((each) => told.get(each) === text) ??
-      free().find((each) => isNamed(each, text) || each.form?.test(text)) ??
-      place ??
-      free().find((each) => !each.name && !each.form);
-    if (part) heard.set(part, text);
+      free.find((each) => told.get(each) === text) ??
+      free.find((each) => isNamed(each, text) || each.form?.test(text)) ??
+      free.find((each) => !each.name && !each.form);
+    if (!part) throw new WrongForm(`“${text}” is nothing that the line “${line}” can say.`);
+    heard.set(part, text);
   }
   return heard;
 }

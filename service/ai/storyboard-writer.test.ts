@@ -81,5 +81,5 @@ test('a changed story keeps covers, comments and other scenes, and knows charact
     { id: 'ida', name: 'Ida', description: 'A nurse', image: 'face' },
     { name: 'Rex', description: 'A dog' },
   ]);
-  expect(contentOf('QZ_StoryBoard_ID', present)).toBe('Title: Wait\nOne: Ida / *waits*\nTwo\nCharacter Ida');
+  expect(contentOf('QZ_StoryBoard_ID', present)).toBe('Title: Wait\nOne | Ida / *waits*\nTwo\nCharacter: Ida');
 });

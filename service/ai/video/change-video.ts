@@ -2,39 +2,32 @@ import type { DesignPage } from '#contract/powerups/design.ts';
 import { readVideo, sceneDur, secondsToSay } from '#contract/powerups/video.ts';
 import { addText, type Text } from '../page-texts.ts';
 import type { Lines } from '../writer.ts';
-import { coloursFor } from './colours.ts';
+import { colourName, coloursFor } from './colours.ts';
 import { isFigure, type SceneDraft, tidyScene } from './scene-draft.ts';
-import { asSentences, coloursIn, headingIn, lineOf, plainText, readLine, type SceneWords, textsOf } from './scene-lines.ts';
-import { replacedFigure, scenesMeant } from './what-is-meant.ts';
+import { asSentences, beforeColours, isOfColours, lineOf, plainText, readLine, type SceneWords, textsOf } from './scene-lines.ts';
 
-/** The video with these lines. What they do not speak of stays as its people have made it. `wish` is what the user has said. */
-export function changeVideo({ title, lines }: Lines, present: unknown, wish = ''): Record<string, unknown> {
+/** The video with these lines. What they do not speak of stays as its people have made it. */
+export function changeVideo({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const [first] = before;
   const oldLines = new Map(before.map((scene, index) => [scene.id, lineOf(scene, index)]));
-  const known = new Set(oldLines.values());
-  const headings = new Set([...known].map(headingIn));
-  const scenes = scenesMeant(lines, before, wish);
-  const replace = replacedFigure(scenes, oldLines, wish);
-  const pages = scenes.flatMap(({ text, of }): (DesignPage | SceneDraft)[] => {
-    const line = replace(text || (oldLines.get(String(of)) ?? ''));
-    const scene = before.find(({ id }) => id === of);
-    // A small model that is to write more may write the same again.
-    if (!scene) return headings.has(headingIn(line)) ? [] : [newScene(readLine(line))];
-    // What stands in another scene was meant for that one.
-    if (!known.has(line)) changeScene(scene, readLine(line));
-    return [scene];
-  });
-  const colours = coloursIn(lines);
-  const repaint = first && colours && coloursFor(colours, first);
-  return { generateddesign: JSON.stringify({ ...video, title: replace(title), pages, ...(repaint && { repaint }) }), modify: true };
+  const pages = lines
+    .filter((line) => !isOfColours(line))
+    .map(({ text, of }): DesignPage | SceneDraft => {
+      const scene = before.find(({ id }) => id === of);
+      if (!scene) return newScene(readLine(text));
+      if (text !== oldLines.get(scene.id)) changeScene(scene, readLine(text));
+      return scene;
+    });
+  const colours = lines.find(isOfColours)?.text.slice(beforeColours.length);
+  const repaint = first && colours && colours !== colourName(first) && coloursFor(colours, first);
+  return { generateddesign: JSON.stringify({ ...video, title, pages, ...(repaint && { repaint }) }), modify: true };
 }
 
 function newScene({ texts: [first = '', ...texts], say: told }: SceneWords): SceneDraft {
-  // Whole sentences are meant to be heard.
-  const say = asSentences(told ?? texts.findLast((text) => /\s.*[.!?]$/.test(text)) ?? '');
+  const say = asSentences(told);
   const [heading = '', ...more] = first.length > 48 ? first.split(/\s*: /) : [first];
-  const lines = [...more, ...texts.filter((text) => text !== say)];
+  const lines = [...more, ...texts];
   return tidyScene({ layout: isFigure(heading) ? 'number' : 'picture', heading, lines, say, thing: heading });
 }
 
@@ -49,7 +42,7 @@ function changeScene(scene: DesignPage, { texts, say }: SceneWords): void {
     if (known && plainText(known) !== text) known.text = text;
     last = known ?? addText(scene, text, last);
   }
-  if (say !== undefined && say !== scene.vo?.text) changeVoice(scene, say);
+  if (say !== (scene.vo?.text ?? '')) changeVoice(scene, say);
 }
 
 function changeVoice(scene: DesignPage, say: string): void {

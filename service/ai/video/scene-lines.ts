@@ -9,19 +9,18 @@ import { colourName } from './colours.ts';
 // narrator says. The last line names the colours.
 
 const [betweenTexts, beforeSaid] = [' / ', ' | '];
-const beforeColours = 'Colours: ';
+export const beforeColours = 'Colours: ';
 
 export interface SceneWords {
   readonly texts: readonly string[];
-  /** Nothing where the line does not tell. */
-  readonly say: string | undefined;
+  readonly say: string;
 }
 
 export function linesOf(present: unknown): Lines {
   const { pages } = readVideo(present);
   const [first] = pages;
   const scenes = pages.map((scene, index): Line => ({ text: lineOf(scene, index), of: scene.id }));
-  const colours: Line[] = first ? [{ text: beforeColours + colourName(first), of: 'colours', plain: '' }] : [];
+  const colours: Line[] = first ? [{ text: beforeColours + colourName(first), of: 'colours' }] : [];
   return { title: isRecord(present) ? String(present.title ?? '') : '', lines: [...scenes, ...colours] };
 }
 
@@ -33,20 +32,13 @@ export function lineOf(scene: DesignPage, index: number): string {
 export function readLine(line: string): SceneWords {
   const [read = '', ...said] = line.split(beforeSaid);
   const texts = read.split(betweenTexts).map((text) => text.trim());
-  // A small model that wants more of something says it again.
-  return { texts: texts.filter(Boolean), say: said.length > 0 ? [...new Set(said)].join(' ').trim() : undefined };
+  return { texts: texts.filter(Boolean), say: said.join(' ').trim() };
 }
-
-export const headingIn = (line: string): string | undefined => readLine(line).texts[0]?.toLowerCase();
 
 /** What the narrator says of texts that a model has written one after the other. */
 export const asSentences = (texts: string): string => texts.replaceAll(betweenTexts, '. ');
 
 export const isOfColours = ({ text, of }: Line): boolean => of === 'colours' || text.startsWith(beforeColours);
-
-/** The colours that a model has chosen, wherever it has written them: some stand in the place of a scene. */
-export const coloursIn = (lines: readonly Line[]): string | undefined =>
-  lines.findLast(({ text }) => text.startsWith(beforeColours))?.text.slice(beforeColours.length);
 
 /** The texts of a scene that say something: the largest first, and then as they are read. */
 export function textsOf({ els }: DesignPage): Text[] {

@@ -1,21 +1,25 @@
 import { code } from '#contract/ai/writing.ts';
-import { isRecord } from '#contract/plain-data.ts';
-import { changeable, withLineBreaks } from '../long-text.ts';
+import { linesOfText, textOfLines } from '../text-lines.ts';
 import { writer } from '../writer.ts';
+
+const language = 'Language: ';
 
 export default writer({
   asked: ['QZ_CodeBlock_ID'],
   answers: code,
-  reply: ({ title, language, code }, { present }) => ({
-    generatedDoc: withLineBreaks(code, isRecord(present) ? present.code : ''),
-    codeLanguage: language,
-    codeTitle: title,
-  }),
+  reply: ({ title, language, code }) => ({ generatedDoc: code, codeLanguage: language, codeTitle: title }),
   changes: {
-    as: 'whole',
+    as: 'lines',
+    /** Its first line names the language. */
     read(present) {
-      const { title, language, code } = isRecord(present) ? present : {};
-      return { title: String(title || 'Code'), language: String(language || 'plaintext'), code: changeable(code) };
+      const { title, language: named, code } = Object(present);
+      const { lines } = linesOfText(code);
+      return { title: String(title || 'Code'), isText: true, lines: [{ text: language + (named || 'plaintext'), of: language }, ...lines] };
+    },
+    write({ title, lines }) {
+      const named = lines.find(({ of }) => of === language);
+      const code = textOfLines({ title, lines: lines.filter((line) => line !== named) });
+      return { generatedDoc: code, codeLanguage: named?.text.replace(language, '') || 'plaintext', codeTitle: title };
     },
   },
 });

@@ -7,7 +7,7 @@ import { colourIn } from '../colour-in.ts';
 import { linesOfPage, writePage } from '../design-lines.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { mapIn } from '../map-in.ts';
-import { isText, takeTitle, withTitles } from '../page-texts.ts';
+import { isText } from '../page-texts.ts';
 import { layOutPoster } from '../poster.ts';
 import { piecesOfPoster } from '../poster-pieces.ts';
 import { type Line, type Lines, writer } from '../writer.ts';
@@ -34,9 +34,8 @@ export default writer({
   },
   changes: {
     as: 'lines',
-    named: (present, words) => (isFrame(present) ? words : withTitles(pageIn(present), words)),
     read: (present) => (isFrame(present) ? readFrame(present) : read(present)),
-    write: (lines, present, words) => (isFrame(present) ? writeFrame(lines, present) : write(lines, present, words)),
+    write: (lines, present) => (isFrame(present) ? writeFrame(lines, present) : write(lines, present)),
   },
 });
 
@@ -54,9 +53,8 @@ function read(present: unknown): Lines {
   return { title, lines: [...linesOfPage(page), ...(typeof bg === 'string' ? [{ text: ground + bg, of: 'ground' }] : [])] };
 }
 
-function write({ title: given, lines }: Lines, present: unknown, words = ''): Record<string, unknown> {
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const page = pageIn(present);
-  const before = read(present).title;
   const said = lines.find(({ of }) => of === 'ground')?.text;
   const color = said === ground + page.bg ? undefined : colourIn(said ?? '');
   // Words in place of the colour are meant for the page: a small model counts the ground as its last text.
@@ -66,7 +64,6 @@ function write({ title: given, lines }: Lines, present: unknown, words = ''): Re
     lines.filter((line) => !isGround(line)).map((line) => (line.of === 'ground' ? { text: line.text } : line)),
   );
   if (color) recolour(page, color);
-  const title = given !== before && takeTitle(page, given, words, pageIn(present)) ? before : given;
   return { generateddesign: JSON.stringify({ title, page, isChanged: true }) };
 }
 

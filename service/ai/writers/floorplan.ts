@@ -3,7 +3,6 @@ import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerup
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floor-remove.ts';
 import { resizeRoom } from '../floor-resize.ts';
-import { wordsIn } from '../naming.ts';
 import { inOneLine } from '../parts.ts';
 import { type Lines, writer } from '../writer.ts';
 
@@ -15,12 +14,7 @@ export default writer({
     const theme = themeIn(String(data.userPrompt ?? data.prompt ?? ''));
     return answer(title, { ...layOutRooms(meant(rooms).map(({ name, ...room }) => ({ ...room, label: name }))), ...(theme && { theme }) });
   },
-  changes: {
-    as: 'lines',
-    read,
-    write,
-    known: (present, words) => (isAboutLook(words) ? write(read(present), present, words) : undefined),
-  },
+  changes: { as: 'lines', read, write },
 });
 
 const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
@@ -36,13 +30,6 @@ function themeIn(words: string): string | undefined {
   if (/\b(?:blueprint|blaupause)/i.test(words)) return 'blueprint';
   return /\b(?:sketch|skizz|hand-?drawn)/i.test(words) ? 'marker' : undefined;
 }
-
-/** "As a blueprint", "make it look like a sketch": of a plan that is there only such words are about its look. */
-const wishedLook = /\b(?:as|like|into|it|als|wie)(?: an?| eine?n?)? (?:blueprint|sketch|hand-?drawn|blaupause|skizze)/i;
-
-/** "Show it as a blueprint" says nothing of the rooms. */
-const isAboutLook = (words: string) =>
-  wishedLook.test(words) && wordsIn(words.replace(wishedLook, '')).length < 5 && !/\b(?:and|und)\b/i.test(words);
 
 function planIn(present: unknown) {
   const { title, ...plan } = Object(present) as Record<string, unknown>;
@@ -95,7 +82,7 @@ function read(present: unknown): Lines {
   return { title, lines: plan.rooms.map((room) => ({ text: lineOf(room), of: room.id })) };
 }
 
-function write({ title, lines }: Lines, present: unknown, words = ''): Record<string, unknown> {
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { plan } = planIn(present);
   const stays = new Set(lines.map(({ of }) => of));
   const gone = plan.rooms.filter(({ id }) => !stays.has(id));
@@ -125,6 +112,5 @@ function write({ title, lines }: Lines, present: unknown, words = ''): Record<st
   }
   // Its frame follows from what it holds.
   delete plan.frame;
-  const theme = themeIn(wishedLook.exec(words)?.[0] ?? '');
-  return answer(title, { ...plan, isChanged: true, ...(theme && { theme }) });
+  return answer(title, { ...plan, isChanged: true });
 }

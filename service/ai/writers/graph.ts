@@ -56,8 +56,7 @@ function lineOf(node: KnowledgeTopic, graph: KnowledgeGraph): Line {
   const links = linksOf(node, graph);
   const name = inOneLine(node.label);
   const text = [name, node.weight, ...links.map(({ relationship, to }) => `${relationship} > ${to}`)].join(' | ');
-  const plain = [name, ...links.map(({ relationship, to }) => `${name} ${relationship || '–'} ${to}`)].join('. ');
-  return { text, plain, of: node };
+  return { text, of: node };
 }
 
 function topicIn(text: string): Said {

@@ -68,7 +68,7 @@ export default writer({
         );
       const stages = map.stages.flatMap((stage) => [{ text: headingOf(stage), of: { stage } satisfies Known }, ...cells(stage)]);
       const rows = map.sections.map(
-        (section): Line => ({ text: rowMark + inOneLine(section.name), plain: '', level: 0, of: { section } satisfies Known }),
+        (section): Line => ({ text: rowMark + inOneLine(section.name), level: 0, of: { section } satisfies Known }),
       );
       return { title: inOneLine(map.stageName), lines: [...stages, ...rows] };
     },

@@ -1,19 +1,13 @@
 import { markdown } from '#contract/ai/writing.ts';
-import { changeable, withLineBreaks } from '../long-text.ts';
+import { linesOfText, textOfLines } from '../text-lines.ts';
 import { writer } from '../writer.ts';
 
 export default writer({
   asked: ['QZ_Markdown2_ID', 'QZ_Document_ID'],
   answers: markdown,
-  reply({ markdown }, { present, brand }) {
-    const text = withOwnBreaks(withLineBreaks(markdown, present), present);
-    // One that is changed has its logo where people want it.
-    const logo = present ? undefined : brand?.logo;
-    return { generatedDoc: logo ? `![Logo](${logo.url.replaceAll(/[()\s]/g, encodeURIComponent)})\n\n${text}` : text };
+  reply({ markdown }, { brand }) {
+    const logo = brand?.logo;
+    return { generatedDoc: logo ? `![Logo](${logo.url.replaceAll(/[()\s]/g, encodeURIComponent)})\n\n${markdown}` : markdown };
   },
-  changes: { as: 'whole', read: (present) => ({ markdown: changeable(present) }) },
+  changes: { as: 'lines', read: linesOfText, write: (changed) => ({ generatedDoc: textOfLines(changed) }) },
 });
-
-/** It may do so for some of them only. In code the same signs mean what they say. */
-const withOwnBreaks = (text: string, present: unknown): string =>
-  text.includes('`') || String(present ?? '').includes('\\n') ? text : text.replaceAll('\\n', '\n');

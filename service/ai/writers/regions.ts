@@ -45,7 +45,7 @@ export default writer({
     read(present) {
       const { title, paletteColor, regions } = readPresent(present);
       const lines = regions.map((region): Line => ({ text: tellParts(region, parts), of: region }));
-      return { title, lines: [...lines, { text: colours + (paletteColor || 'several'), plain: '', of: colours }] };
+      return { title, lines: [...lines, { text: colours + (paletteColor || 'several'), of: colours }] };
     },
     write({ title, lines }, present) {
       const map = readPresent(present);

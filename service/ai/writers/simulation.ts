@@ -7,8 +7,6 @@ import { writer } from '../writer.ts';
 export default writer({
   asked: ['QZ_DataSimulator_ID'],
   answers: simulation,
-  /** One begins with a model, and is for changes; another with a table. */
-  examples: (all, { present }) => all.filter(({ content = '' }) => content.startsWith('{') === Boolean(present)),
   reply: (answer, { present }) => ({ generatedsimulation: JSON.stringify(modelOf(answer, present)) }),
   async finish({ generatedsimulation }) {
     // Agents have this kind in the main process, without the world.
@@ -28,6 +26,5 @@ export default writer({
       if (isLarge || !isRecord(present)) throw new Refusal('This simulation is too large for the AI to change.');
       return answer;
     },
-    without: ({ cards, ...rest }, names) => ({ ...rest, cards: cards.filter(({ title }) => !names.has(title)) }),
   },
 });

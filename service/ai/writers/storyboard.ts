@@ -58,7 +58,7 @@ export default writer({
       const linesOf = (list: List) =>
         itemsOf(board, list).map((item): Line => {
           const of: Known = { list, id: item.id };
-          return { text: lineOf(list, item), plain: plainLineOf(list, item), of };
+          return { text: lineOf(list, item), of };
         });
       return { title: board.settings.boardTitle ?? '', lines: lists.flatMap(linesOf) };
     },
@@ -119,7 +119,3 @@ const partsOf = (list: List): readonly Part<Frame | Entry>[] => [
 ];
 
 const lineOf = (list: List, item: Frame | Entry): string => tellParts(item, partsOf(list));
-
-/** "Character Ida: An old postwoman": what is made of it would take over the marks. */
-const plainLineOf = (list: List, item: Frame | Entry): string =>
-  marks[list].replace(':', '') + [Reflect.get(item, nameIn(list)), item.description].map(inOneLine).filter(Boolean).join(': ');

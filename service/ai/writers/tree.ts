@@ -1,4 +1,4 @@
-import { type TreeAnswer, tree } from '#contract/ai/tree.ts';
+import { tree } from '#contract/ai/tree.ts';
 import { recordsIn } from '#contract/plain-data.ts';
 import { flavourOf, statusOf } from '#contract/powerups/tree-flavours.ts';
 import { hearParts, type Part, tellParts } from '../parts.ts';
@@ -19,15 +19,6 @@ const kindOf = (flavour: unknown) => (Object.keys(kinds) as KindKey[]).find((eac
 export default writer({
   asked: ['QZ_TreeDiagram_ID'],
   answers: tree,
-  examples(all, { data }) {
-    const wanted = kindOf(data.designType);
-    const kindIn = ({ answer }: (typeof all)[number]) => (answer as TreeAnswer).kind;
-    // One of each is enough to choose between them. Those with content show a conversion.
-    return all.filter((example, index) => {
-      if (example.content) return true;
-      return wanted ? kindIn(example) === wanted : all.findIndex((each) => kindIn(each) === kindIn(example)) === index;
-    });
-  },
   reply({ title, kind, root }, { data }) {
     const { flavour, detail } = kinds[kindOf(data.designType) ?? kind];
     type Written = { readonly name: string; readonly detail: string; readonly below?: readonly Written[] };

@@ -1,7 +1,6 @@
 import { video } from '#contract/ai/video.ts';
 import { codeIn } from '../code-in.ts';
 import { illustrationFor } from '../illustration-for.ts';
-import { languageOf } from '../language.ts';
 import { mapIn } from '../map-in.ts';
 import { pricesIn } from '../prices-in.ts';
 import { changeVideo } from '../video/change-video.ts';
@@ -14,12 +13,6 @@ import { writer } from '../writer.ts';
 export default writer({
   asked: ['QZ_VideoMaker_ID'],
   answers: video,
-  // Shown two languages, a small model takes the other one, and closes with words of the one that it has read.
-  examples(all, { words = '', data }) {
-    const language = languageOf(String(data.userPrompt ?? words));
-    const alike = all.filter((example) => languageOf(example.words) === language);
-    return language && alike.length > 0 ? alike : all;
-  },
   reply({ title, colours, music, opening, scenes: told, end }, { data, brand, words = '' }) {
     const { w, h } = Object(data.page);
     const isSilent = data.enableSound === false;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { FillRequest } from '../../ai/Model.ts';
-import { contentOf } from '../../ai/writers.ts';
+
 import { tools } from './writing.ts';
 
 test('a conversion hands the model the words of a component, without ids and colours', async () => {
@@ -13,23 +13,6 @@ test('a conversion hands the model the words of a component, without ids and col
   expect(answer).toMatchObject({ aitype: 'gencomp', comp: 'QZ_TreeDiagram_ID' });
   const [, { words, content } = {}] = fill.mock.calls[0] ?? [];
   expect([words, content]).toEqual(['All of this as a Tree diagram', 'Title: Office\n# To do\nOrder desks']);
-});
-
-test('what has no title goes by its kind', () => {
-  const rooms = [{ id: 'a', label: 'Bath', type: 'bathroom', x: 0, y: 0, w: 4, h: 6 }];
-  expect(contentOf('QZ_FloorPlan_ID', { title: '', rooms })).toBe('Title: Floor plan\nBath: 6 m²');
-});
-
-test('a conversion shows the model how what is there becomes the answer', async () => {
-  const fill = vi.fn(async (_shape: unknown, _request: FillRequest) => ({ answer: { title: 'Trip', items: ['Pack', 'Go'] }, tokens: 1 }));
-  const present = { title: 'Trip', data: [{ item: 'Pack', checked: false }] };
-  const data = { fromcomptype: 'QZ_CheckList_ID', tocomptype: 'QZ_SpinningWheel_ID', tocomp: 'Wheel', userPrompt: '', present };
-  await tools('genmindcove')({ model: { fill }, data, signal: new AbortController().signal } as never);
-  for (const { content, answer } of fill.mock.calls[0]?.[1].examples ?? []) {
-    const { title, items } = answer as { title: string; items: string[] };
-    expect(content).toBe([`Title: ${title}`, ...items].join('\n'));
-  }
-  expect.assertions(2);
 });
 
 test('a conversion can also be drawn', async () => {

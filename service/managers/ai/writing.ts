@@ -20,7 +20,7 @@ import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
-import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
+import { askedFor, askedForThing } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures, withoutLoss } from './illustrating.ts';
 import { makeMedia, mediaKinds } from './make-media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
@@ -73,17 +73,12 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const { model, data, signal } = asking;
   const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
   if (illustrate) requirePictures(asking);
-  const { userPrompt = data.prompt, present, content, instructions: skill, modeltype } = data;
+  const { userPrompt: words = data.prompt, present, content, instructions: skill, modeltype } = data;
   const brand = brandOf(asking, name);
-  // Before the words a small model minds a skill; among the instructions it would follow the examples instead. A brand only belongs there
-  // where the answer names colours: a flow chart about one never ended.
-  const [asked, told] = saysColors(name) ? [brand?.words, more] : ['', [more, brand?.words].filter(Boolean).join('\n\n')];
-  const words = [skill, asked, userPrompt].filter(Boolean).join('\n\n');
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
+  const instructions = [skill, more, brand?.words].filter(Boolean).join('\n\n');
   const pictures = picture ? [picture] : [];
-  const tell = (done: number, whole: number) =>
-    asking.tellProgress?.(0, { caption: `Changing ${done + 1} of ${whole}…`, share: done / whole });
-  const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal, tell };
+  const request = { asked: comptype, words, present, content, instructions, pictures, model: modeltype, data, brand, signal };
   const written = await writeContent(model, name, request);
   return illustrate ? withoutLoss(illustrate, asking, written) : written;
 }
@@ -244,9 +239,8 @@ const byType: Record<string, Tool> = {
   genideaskill: draftSkill,
   genltskill: draftEditorSkill,
   genbyoc: async (asking) => {
-    const { prompt, textLength } = asking.data;
-    const userPrompt = `${prompt}\nAbout ${Math.min(500, Math.max(1, Math.floor(Number(textLength)) || 50))} words.`;
-    return { data: await writeComponent('genbyoc', { ...asking, data: { ...asking.data, userPrompt } }) };
+    const count = Math.min(500, Math.max(1, Math.floor(Number(asking.data.textLength)) || 50));
+    return { data: await writeComponent('genbyoc', asking, `Write about ${count} words.`) };
   },
   /** What a running artifact asks for. */
   genartifacttool: answerArtifact,
@@ -275,10 +269,9 @@ const byType: Record<string, Tool> = {
 
   /** The first row has the headings. */
   async gentable(asking) {
-    const { prompt, rows } = asking.data;
+    const { rows } = asking.data;
     const count = Math.min(30, Math.max(1, Math.floor(Number(rows)) || 5));
-    const data = { ...asking.data, userPrompt: `${prompt}\n\nWith ${count} rows.` };
-    const { generatedtable } = await writeComponent('QZ_AdvancedDataGrid', { ...asking, data });
+    const { generatedtable } = await writeComponent('QZ_AdvancedDataGrid', asking, `Write ${count} rows.`);
     const datagrid = (JSON.parse(String(generatedtable)) as unknown[]).slice(0, count + 1);
     return { data: { generatedtable: JSON.stringify({ datagrid }) } };
   },
