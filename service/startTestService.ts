@@ -35,6 +35,9 @@ export async function startTestService() {
     get inside() {
       return running.service;
     },
+    /** Runs SQL that changes who may do what, or what lies in the trash. */
+    changeRights: (sql: string, ...values: unknown[]) =>
+      running.service.rooms.changeRights(() => running.service.database.run(sql, ...values)),
     /** Lets them edit in a workspace of the owner, whose team they are then. */
     addToTeam(owner: UserRecord, ...mates: UserRecord[]): void {
       const { spaces, accounts, database } = running.service;

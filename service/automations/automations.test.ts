@@ -141,7 +141,7 @@ test('each run counts, and asks again whether its owner may change the board', a
   const { id } = await save({ in: onBoard, monthlyCap: 1 }, grace);
   await ask('run', { id }, grace);
   await lastRun(id, ({ stage }) => stage === 'drawing', grace);
-  database.run("DELETE FROM projectMembers WHERE userid = 'grace@example.com'");
+  await service.changeRights("DELETE FROM projectMembers WHERE userid = 'grace@example.com'");
   await expect(draw(grace)).resolves.toBeNull();
   expect(await lastRun(id, ({ status }) => status === 'failed', grace)).toMatchObject({ reason: 'You have no access to this project.' });
   await ask('run', { id }, grace);

@@ -12,24 +12,22 @@ import { listTeammates } from './sharing/team.ts';
 export default {
   calls: {
     QZ_AtelionShareManager: answer(QZ_AtelionShareManager, {
-      removeAccessCollaborator: inSpace('Reviewer', ({ service, user }, space) => {
+      removeAccessCollaborator: inSpace('Reviewer', async ({ service, user }, space) => {
         if (space.permissionType === 'Owner') throw new Refusal('The owner cannot leave a workspace: hand it over first.');
-        service.spaces.removeMember(space, user.username);
-        service.rooms.checkRights();
+        await service.rooms.changeRights(() => service.spaces.removeMember(space, user.username));
         return true;
       }),
     }),
 
     QZ_AtelionManager: answer(QZ_AtelionManager, {
-      changeOwner: inSpace('Owner', ({ service, user }, space, { email }) => {
+      changeOwner: inSpace('Owner', async ({ service, user }, space, { email }) => {
         const heir = service.accounts.find(email);
         const status = listTeammates(service, user).find((teammate) => teammate.email === email.trim().toLowerCase())?.status;
         if (status === 'pending') return 'notaccepted';
         if (!heir) return 'notexists';
         // Nobody is given a workspace that they have nothing to do with.
         if (heir.username === user.username || !status) return 'fail';
-        handOver(service, space, user, heir);
-        service.rooms.checkRights();
+        await handOver(service, space, user, heir);
         return `newclientid_${heir.company}`;
       }),
     }),
@@ -37,10 +35,11 @@ export default {
 } satisfies Manager;
 
 /** Its items and their files go to the heir's company with it. */
-export function handOver({ database, spaces, files }: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): void {
+export async function handOver(service: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): Promise<void> {
+  const { database, spaces, files, rooms } = service;
   const { id } = space;
   const projects = database.all<{ id: string; company: string }>('SELECT id, company FROM projects WHERE spaceId = ?', id);
-  database.transaction(() => {
+  const change = () => {
     database.run('UPDATE spaces SET clientid = ?, creator = ? WHERE id = ?', company, username, id);
     database.run('UPDATE projects SET company = ? WHERE spaceId = ?', company, id);
     database.run(
@@ -49,6 +48,8 @@ export function handOver({ database, spaces, files }: Service, space: AtelionRec
       username,
     );
     spaces.removeMember(space, owner.username);
+  };
+  await rooms.changeRights(change, () => {
     for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
     files.moveFolder(spaceFolder(space), spaceFolder({ id, clientid: company }));
   });

@@ -177,7 +177,7 @@ test('the trash hides, restores, and deletes with the files, by itself after 30 
     const { database } = service.inside;
     const today = Math.floor(Date.now() / 86_400_000);
     for (let ago = 0; ago < days; ago++) database.run('INSERT OR IGNORE INTO serviceDays (day) VALUES (?)', today - ago);
-    database.run('UPDATE spaces SET deletedon = ?', Date.now() - days * 86_400_000);
+    await service.changeRights('UPDATE spaces SET deletedon = ?', Date.now() - days * 86_400_000);
     await service.restart();
     expect([hasFile(ada), (await spaces.getAtelionTrashList(ada)).length > 0]).toEqual([isKept, isKept]);
   }

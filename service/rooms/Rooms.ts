@@ -20,9 +20,11 @@ import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import { reaches } from '../store/members.ts';
 import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
+import { changingRights, guardRights } from './rights-guard.ts';
 
 export interface Connection {
   caller: Caller;
@@ -63,6 +65,7 @@ export class Rooms {
       maxHttpBufferSize: largestMessage,
       allowRequest: (request, answer) => answer(null, isAllowed(request)),
     });
+    guardRights(service.database);
     limitStrangers(this.server);
     this.server.use((socket, next) => next(this.admit(socket)));
     this.server.on('connection', (socket) => this.listen(socket));
@@ -125,10 +128,43 @@ export class Rooms {
     return saved !== false;
   }
 
-  /** Has the windows that edit a project save what they hold. Whatever is made of the project next, such as a copy, then has all of it. */
-  async saveWork(projectId: string): Promise<void> {
-    const editing = this.socketsOf(projectId).filter(({ data }) => data.right.role !== 'Reviewer');
-    await Promise.all(editing.map((socket) => askWindow(socket, 'savework', {}, AbortSignal.timeout(longestSave))));
+  /** Has the windows that edit a project store all that is being done there: what is made of it next, such as a copy, then has that. */
+  async finishWork(projectId: string): Promise<void> {
+    await finish(
+      this.socketsOf(projectId).filter(({ data }) => data.right.role !== 'Reviewer'),
+      true,
+    );
+  }
+
+  /**
+   * The one way to change who may do what, or to take away what people work on: the windows that lose a right finish first, and learn of
+   * it at once. `change` only writes to the database, as it may run twice; `andFiles` runs once, and belongs to it.
+   */
+  async changeRights<Result>(change: () => Result, andFiles?: () => void): Promise<Result> {
+    await finish(this.losingBy(change), false);
+    const result = changingRights(this.service.database, () => {
+      const changed = change();
+      andFiles?.();
+      return changed;
+    });
+    this.checkRights();
+    return result;
+  }
+
+  /** The windows that may do less after a change, which is taken back. */
+  private losingBy(change: () => unknown): RoomSocket[] {
+    let losing: RoomSocket[] = [];
+    const tried = new Error();
+    try {
+      changingRights(this.service.database, () => {
+        change();
+        losing = this.joined.filter(({ data }) => isLess(this.rightNow(data), data.right));
+        throw tried;
+      });
+    } catch (error) {
+      if (error !== tried) throw error;
+    }
+    return losing;
   }
 
   private admit(socket: RoomSocket): Error | undefined {
@@ -269,6 +305,15 @@ export class Rooms {
       return undefined;
     }
   }
+}
+
+/** Who `goesOn` writing there keeps the field. */
+const finish = (windows: RoomSocket[], goesOn: boolean) =>
+  Promise.all(windows.map((socket) => askWindow(socket, 'savework', { goesOn }, AbortSignal.timeout(longestSave))));
+
+function isLess(now: JoinedRight | undefined, before: JoinedRight): boolean {
+  if (!now || !reaches(now.role, before.role)) return true;
+  return Object.entries(now.sharePerm ?? {}).some(([name, isGranted]) => !isGranted && Object(before.sharePerm ?? {})[name] !== false);
 }
 
 /** Every socket is also in a room that is called as it is, and anybody can give a project that id. */

@@ -1,6 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '#contract/rooms/room.ts';
@@ -9,6 +10,8 @@ import { startTestService } from '../startTestService.ts';
 const service = await startTestService();
 afterAll(() => service.close());
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+const sharing = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
 const ada = await service.signUp('ada@example.com');
 const grace = await service.signUp('grace@example.com');
 const options = { title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe' };
@@ -72,20 +75,34 @@ test('nobody joins a project without a right to it, or as somebody else, and wit
   expect(await socket.emitWithAck('sendmsg', message)).toEqual({ refused: 'You have no access to this project.' });
 });
 
-test('before a workspace goes to the trash, the windows that edit its projects save what they hold', async () => {
-  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
-  const space = { id: 'closing', title: 'Closing', clientid: ada.company };
-  await spaces.create('', space, ada);
-  await projects.create(ada, { id: 'written', ...options, spaceId: space.id });
-  const { socket } = await join(ada, 'written');
-  const saved: unknown[] = [];
+test.each<[string, (id: string, spaceId: string) => Promise<unknown>]>([
+  ['is locked', (id) => projects.updateReadonlyProject(ada, { id })],
+  ['is copied', (id) => projects.duplicate(ada, ada.company, { id }, crypto.randomUUID())],
+  ['goes to the trash', (id) => projects.moveToTrashCan(ada, ada.company, id)],
+  ['goes to the trash with its workspace', (_id, spaceId) => spaces.deleteAtelion(ada, spaceId, ada.company)],
+  ['moves to where its writer has no right', (id) => spaces.updateProjectSpaceID(ada, id, null, '', ada.company, ada.company, '', '')],
+  ['lowers the role of its writer', (_id, spaceId) => sharing.updateCollaborator(ada, spaceId, grace.username, 'Reviewer')],
+  ['loses its writer', (_id, spaceId) => sharing.removeCollaborator(ada, spaceId, grace.username)],
+  ['is left by its writer', (_id, spaceId) => sharing.removeAccessCollaborator(grace, spaceId, ada.company)],
+])('before a project %s, all that is written there is stored', async (_what, change) => {
+  const [id, spaceId] = [crypto.randomUUID(), crypto.randomUUID()];
+  await spaces.create('', { id: spaceId, title: 'Space' }, ada);
+  await projects.create(ada, { id, ...options, spaceId });
+  await sharing.addCollaborator(ada, spaceId, grace.username, 'Editor');
+  const { socket, send } = await join(grace, id);
+  const told: unknown[] = [];
   socket.on('qz-save-work', async (_name, { requestId }) => {
-    saved.push(await projects.savePage(ada, { projectid: 'written', eid: 'page', name: 'Page', data: 'last words' }).catch(String));
+    told.push(await send('last words'));
     socket.emit('qz-save-work-reply', { ok: true, requestId });
   });
-  await spaces.deleteAtelion(ada, space.id, space.clientid);
-  await spaces.restoreSpaceFromTrash(ada, space.id, space.clientid);
-  expect([saved.length, (await projects.getPageData(ada, 'written', '', 'page', false, null))?.data]).toEqual([1, 'last words']);
+  await change(id, spaceId);
+  expect(told).toEqual([{ seq: 1 }]);
+});
+
+test('whoever takes a right away past the windows is refused, so that no call forgets them', () => {
+  const { database } = service.inside;
+  for (const sql of ['DELETE FROM projectMembers', "UPDATE spaceMembers SET type = 'Reviewer'", 'UPDATE projects SET readonly = 1'])
+    expect(() => database.run(sql)).toThrow('whoever writes there finishes first');
 });
 
 test('who may only review hears of edits and makes none', async () => {
@@ -101,6 +118,7 @@ test('a window hears what its user may do now, and stays connected unless they m
   await projects.create(ada, { id: 'ruled', ...options });
   await projects.addCollaborator(ada, 'ruled', grace.username, 'Reviewer');
   const [owner, { socket, send }] = [await join(ada, 'ruled'), await join(grace, 'ruled')];
+  socket.on('qz-save-work', (_name, { requestId }) => void socket.emit('qz-save-work-reply', { ok: true, requestId }));
   const told: unknown[] = [];
   const roles: unknown[] = [];
   socket.on('rights', ({ role, sharePerm }) => told.push([role, sharePerm?.canUploadImage]));

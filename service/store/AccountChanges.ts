@@ -12,7 +12,7 @@ export class AccountChanges {
   }
 
   /** Erases the account with its workspaces and its projects in none. What it has made in the workspaces of others is theirs. */
-  remove(username: string): void {
+  async remove(username: string): Promise<void> {
     const { database, rooms } = this.service;
     const trash = this.service.use(Trash);
     const isOwner = "userid = ? AND type = 'Owner'";
@@ -27,8 +27,7 @@ export class AccountChanges {
     // The account goes last: should something fail, it is still there to try again.
     for (const space of spaces) trash.deleteSpace(space);
     for (const project of projects) trash.deleteProject(project);
-    database.run('DELETE FROM users WHERE username = ?', username);
-    rooms.checkRights();
+    await rooms.changeRights(() => database.run('DELETE FROM users WHERE username = ?', username));
   }
 }
 

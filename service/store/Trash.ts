@@ -37,16 +37,15 @@ export class Trash {
   }
 
   /** Puts it into the trash or takes it out, and what was pinned from a project with it. Open editors learn of it at once. */
-  mark(table: 'projects' | 'spaces', id: string, isDeleted: boolean): void {
+  async mark(table: 'projects' | 'spaces', id: string, isDeleted: boolean): Promise<void> {
     const { database, rooms } = this.service;
-    database.transaction(() => {
+    await rooms.changeRights(() => {
       const before = database.get<{ deletedon: number | null }>(`SELECT deletedon FROM ${table} WHERE id = ?`, id)?.deletedon ?? null;
       const now = isDeleted ? Date.now() : null;
       database.run(`UPDATE ${table} SET deletedon = ? WHERE id = ?`, now, id);
       // What the user had deleted before stays in the trash.
       if (table === 'projects') database.run(`UPDATE projects SET deletedon = ? WHERE ${pinnedFrom} AND deletedon IS ?`, now, id, before);
     });
-    rooms.checkRights();
   }
 
   deleteProject(project: Project): void {

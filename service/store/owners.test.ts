@@ -48,7 +48,7 @@ test.each([
 ])('who made a project in a workspace and %s there owns it no more', async (_what, change, role) => {
   const space = await newSpace(ada, bert, 'Editor');
   const id = await newProject(bert, space);
-  database.run(`${change} WHERE spaceid = ? AND userid = ?`, space, bert.username);
+  await service.changeRights(`${change} WHERE spaceid = ? AND userid = ?`, space, bert.username);
   expect(rolesIn(id)).toEqual(['Owner', role]);
 });
 
@@ -65,7 +65,7 @@ test('a project that its owner gives to a workspace goes there with its files, a
 test.each(['projects', 'spaces'])('what is in the trash of %s is read, but not changed', async (table) => {
   const space = await newSpace(ada);
   const id = await newProject(ada, space);
-  database.run(`UPDATE ${table} SET deletedon = ? WHERE id IN (?, ?)`, Date.now(), id, space);
+  await service.changeRights(`UPDATE ${table} SET deletedon = ? WHERE id IN (?, ?)`, Date.now(), id, space);
   await expect(projects.savePage(ada, { projectid: id, eid: 'one', name: '', data: '' })).rejects.toThrow('in the trash');
   expect(await projects.getPageData(ada, id, '', 'one', false, null)).toBeNull();
 });
@@ -81,7 +81,7 @@ test.each(['renamed', 'deleted'])('nothing stays under the address of an account
 
   const changes = service.inside.use(AccountChanges);
   if (fate === 'renamed') changes.rename(cleo.username, 'new@example.com');
-  else changes.remove(cleo.username);
+  else await changes.remove(cleo.username);
 
   // A sign-in remembers under which address it began, and an edit which window made it.
   const tables = database.all<{ name: string }>(

@@ -48,7 +48,7 @@ export default {
       deleteAccount: signedIn(async ({ service, user, credentials }, { key }) => {
         const isVouchedFor = key === credentials.password && service.accounts.isFromProvider(credentials);
         if (!isVouchedFor && !(await service.accounts.checkPassword(user.username, key, hashSecret(credentials.password)))) return 'fail';
-        service.use(AccountChanges).remove(user.username);
+        await service.use(AccountChanges).remove(user.username);
         return 'success';
       }),
       uploadProfilePhoto: signedIn(async ({ service, user }, { picture }) => {

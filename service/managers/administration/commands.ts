@@ -4,7 +4,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { handOver } from '../QZ_AtelionShareManager.ts';
 
-type Command = (service: Service, ...words: string[]) => string;
+type Command = (service: Service, ...words: string[]) => string | Promise<string>;
 
 /** Each takes the words that follow its name, and answers what whoever wrote it reads. */
 export const commands: Record<string, Command> = {
@@ -29,14 +29,13 @@ export const commands: Record<string, Command> = {
       .join('\n');
   },
 
-  close(service, address, heirAddress) {
+  async close(service, address, heirAddress) {
     const user = find(service, address);
     const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
     if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
-    service.accounts.setActive(user, false);
+    await service.rooms.changeRights(() => service.accounts.setActive(user, false));
     service.database.run('DELETE FROM clipBrowsers WHERE username = ?', user.username);
-    if (heir) handOverAll(service, user, heir);
-    service.rooms.checkRights();
+    if (heir) await handOverAll(service, user, heir);
     service.meetingSockets.checkRights();
     const { spaces, projects } = ownedBy(service, user);
     const left = spaces.length + projects.length;
@@ -76,16 +75,18 @@ function ownedBy({ spaces, database }: Service, user: UserRow) {
   };
 }
 
-function handOverAll(service: Service, user: UserRow, heir: UserRow): void {
-  const { database, files } = service;
+async function handOverAll(service: Service, user: UserRow, heir: UserRow): Promise<void> {
+  const { database, files, rooms } = service;
   const { spaces, projects } = ownedBy(service, user);
-  database.transaction(() => {
-    for (const space of spaces) handOver(service, space, user, heir);
-    for (const project of projects) {
-      database.run('UPDATE projects SET company = ?, creator = ? WHERE id = ?', heir.company, heir.username, project.id);
-      database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', project.id, user.username);
-      database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, heir.username);
-      files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
+  for (const space of spaces) await handOver(service, space, user, heir);
+  const change = () => {
+    for (const { id } of projects) {
+      database.run('UPDATE projects SET company = ?, creator = ? WHERE id = ?', heir.company, heir.username, id);
+      database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, user.username);
+      database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", id, heir.username);
     }
+  };
+  await rooms.changeRights(change, () => {
+    for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
   });
 }

@@ -30,11 +30,11 @@ async function reply(service: Service, socket: Socket): Promise<void> {
   socket.end(JSON.stringify(answer));
 }
 
-function run(service: Service, [name = '', ...words]: string[]): Answer {
+async function run(service: Service, [name = '', ...words]: string[]): Promise<Answer> {
   try {
     const command = Object.hasOwn(commands, name) && commands[name];
     if (!command) throw new Refusal(`There is no "quazel ${name}".`);
-    return { said: command(service, ...words) };
+    return { said: await command(service, ...words) };
   } catch (error) {
     if (!(error instanceof Refusal)) service.report(`"quazel ${name}" failed: ${(error as Error).stack}`);
     return { refused: sentenceOf(error) };

@@ -121,7 +121,7 @@ test('nobody has a picture drawn who may add none, or sees one of another projec
   const before = asked.length;
   const imageurl = `${service.url}files/app/lattico/company/${ada.company}/projects/other/images/x`;
   expect(await draw(ada, { prompt: 'at night', imageurl })).toHaveProperty('error');
-  service.inside.database.run('UPDATE projectMembers SET sharePerm = \'{"canUploadImage":false}\' WHERE userid = ?', grace.username);
+  await service.changeRights('UPDATE projectMembers SET sharePerm = \'{"canUploadImage":false}\' WHERE userid = ?', grace.username);
   expect(await draw(grace, { prompt: 'a lighthouse' })).toMatchObject({ error: expect.stringContaining('You may not') });
   expect(asked).toHaveLength(before);
 });

@@ -59,10 +59,8 @@ export default {
   },
 } satisfies Manager;
 
-/** A locked project takes no more, so the open windows save first. They learn of it at once. */
+/** A locked project takes no more. */
 async function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): Promise<true> {
-  if (isLocked) await rooms.saveWork(project.id);
-  projects.setLocked(project, isLocked);
-  rooms.checkRights();
+  await rooms.changeRights(() => projects.setLocked(project, isLocked));
   return true;
 }

@@ -54,7 +54,7 @@ async function copy(
 ): Promise<ProjectRecord> {
   const { projects, files, database, registry, rooms } = service;
   if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
-  await rooms.saveWork(original.id);
+  await rooms.finishWork(original.id);
   database.transaction(() => {
     const opened = projects.open(original);
     const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);

@@ -99,7 +99,7 @@ test('the cookie that a call leaves reads files while the right to them lasts, a
   for (const page of [{ referer: '' }, { referer: 'http://embed-1.localhost/' }, { referer: 'https://app.localhost.example.com/' }])
     expect((await read('images/seen', { cookie, ...page }))[2]).toBe('Please sign in again.');
   expect(await (await fetch(`${service.url}attach`, { method: 'POST', headers: { cookie } })).text()).toBe('Please sign in again.');
-  service.inside.database.run('DELETE FROM projectMembers WHERE userid = ?', bert.username);
+  await service.changeRights('DELETE FROM projectMembers WHERE userid = ?', bert.username);
   expect((await read('images/seen', shown))[2]).toBe('You have no access to this project.');
   service.inside.accounts.signOut(bert);
   expect((await read('images/seen', shown))[2]).toBe('Please sign in again.');

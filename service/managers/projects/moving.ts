@@ -21,11 +21,10 @@ export default {
 
   calls: {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
-      updateProjectSpaceID: inProject('Admin', (caller, project, { spaceId }) => {
+      updateProjectSpaceID: inProject('Admin', async (caller, project, { spaceId }): Promise<'success'> => {
         const space = spaceId === null ? undefined : caller.space(spaceId, 'Editor');
         if (!mayMove(caller, project, space)) throw new Refusal('Only the owner of this project can move it there.');
-        move(caller, project, space);
-        caller.service.rooms.checkRights();
+        await move(caller, project, space);
         return 'success';
       }),
     }),
@@ -39,10 +38,10 @@ function mayMove({ user }: Caller, project: ProjectRecord, space: AtelionRecord 
   return staysInCompany && space !== undefined && space.permissionType !== 'Owner';
 }
 
-function move({ service, user }: Caller, project: ProjectRecord, space: AtelionRecord | undefined): void {
-  const { database, files, projects } = service;
+async function move({ service, user }: Caller, project: ProjectRecord, space: AtelionRecord | undefined): Promise<void> {
+  const { database, files, projects, rooms } = service;
   const company = space?.clientid ?? user.company;
-  database.transaction(() => {
+  const change = () => {
     projects.move(project, space?.id ?? null, company);
     database.run(
       `DELETE FROM projectMembers WHERE projectid = ? AND type = 'Owner'
@@ -56,6 +55,6 @@ function move({ service, user }: Caller, project: ProjectRecord, space: AtelionR
       service.use(PublicLinks).publish('projects', project.id, false, null);
     }
     if (!space) database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, user.username);
-    files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
-  });
+  };
+  await rooms.changeRights(change, () => files.moveFolder(projectFolder(project), projectFolder({ ...project, company })));
 }

@@ -16,15 +16,13 @@ export default {
       getAtelionTrashList: signedIn(({ service, user }) => service.use(Trash).listSpaces(user)),
       getDesignProjectTrashList: signedIn(({ service, user }) => service.use(Trash).listProjects(user)),
       deleteAtelion: inSpace('Owner', async ({ service }, { id }) => {
-        const projects = service.database.all<{ id: string }>('SELECT id FROM projects WHERE spaceId = ?', id);
-        await Promise.all(projects.map((project) => service.rooms.saveWork(project.id)));
-        service.use(Trash).mark('spaces', id, true);
+        await service.use(Trash).mark('spaces', id, true);
         return true;
       }),
       restoreSpaceFromTrash: inSpace(
         'Owner',
-        ({ service }, { id, isdeleted }) => {
-          service.use(Trash).mark('spaces', id, false);
+        async ({ service }, { id, isdeleted }) => {
+          await service.use(Trash).mark('spaces', id, false);
           return isdeleted;
         },
         inTrash,
@@ -43,14 +41,13 @@ export default {
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       moveToTrashCan: inProject('Admin', async ({ service }, { id }) => {
-        await service.rooms.saveWork(id);
-        service.use(Trash).mark('projects', id, true);
+        await service.use(Trash).mark('projects', id, true);
         return true;
       }),
       restoreFromTrashCan: inProject(
         'Admin',
-        (caller, project) => {
-          trashOf(caller, project).mark('projects', project.id, false);
+        async (caller, project) => {
+          await trashOf(caller, project).mark('projects', project.id, false);
           return 'restored';
         },
         inTrash,

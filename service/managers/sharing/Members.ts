@@ -68,24 +68,27 @@ export class Members {
     return 'success';
   }
 
-  update(by: UserRow, shared: Shared, grant: Grant): 'success' {
-    this.#checkManaged(by, shared, grant.userid);
-    checkRole(shared, grant.role);
-    for (const table of [`${shared.kind}Members`, 'invitations']) {
-      const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
-      this.service.database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
-    }
-    this.service.rooms.checkRights();
+  async update(by: UserRow, shared: Shared, grant: Grant): Promise<'success'> {
+    const { database, rooms } = this.service;
+    await rooms.changeRights(() => {
+      this.#checkManaged(by, shared, grant.userid);
+      checkRole(shared, grant.role);
+      for (const table of [`${shared.kind}Members`, 'invitations']) {
+        const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
+        database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
+      }
+    });
     return 'success';
   }
 
-  remove(by: UserRow, shared: Shared, userid: string): 'success' {
+  async remove(by: UserRow, shared: Shared, userid: string): Promise<'success'> {
     const { database, spaces, rooms } = this.service;
-    this.#checkManaged(by, shared, userid);
-    database.run(`DELETE FROM invitations WHERE ${shared.kind}id = ? AND userid = ?`, shared.id, userid);
-    if (shared.kind === 'space') spaces.removeMember(shared, userid);
-    else database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', shared.id, userid);
-    rooms.checkRights();
+    await rooms.changeRights(() => {
+      this.#checkManaged(by, shared, userid);
+      database.run(`DELETE FROM invitations WHERE ${shared.kind}id = ? AND userid = ?`, shared.id, userid);
+      if (shared.kind === 'space') spaces.removeMember(shared, userid);
+      else database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', shared.id, userid);
+    });
     if (shared.kind === 'project') rooms.tellPresence(shared.id);
     return 'success';
   }

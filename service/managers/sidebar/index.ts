@@ -65,11 +65,12 @@ export default {
         service.database.run(`UPDATE projects SET options = json_set(${options}, '$.icon', ?) WHERE id = ?`, icon, id);
         return 'updated';
       }),
-      deleteSharedProject: inProject('Reviewer', ({ service, user }, { id, company }) => {
+      deleteSharedProject: inProject('Reviewer', async ({ service, user }, { id, company }) => {
         if (company === user.company) throw new Refusal('The owner cannot leave a project.');
-        if (!service.database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, user.username))
-          throw new Refusal('This project is shared with you through its workspace.');
-        service.rooms.checkRights();
+        await service.rooms.changeRights(() => {
+          if (!service.database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, user.username))
+            throw new Refusal('This project is shared with you through its workspace.');
+        });
       }),
     }),
   },

@@ -66,7 +66,7 @@ test('who edits in a workspace has the skills of its team from that moment on; a
   expect([await named(ada, 'team'), await seen()]).toEqual([['Team style'], [['Notes of a guest'], false]]);
   service.addToTeam(ada, guest);
   expect(await seen()).toEqual([['Notes of a guest', 'Team style'], true]);
-  service.inside.database.run('DELETE FROM spaceMembers WHERE userid = ?', guest.username);
+  await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', guest.username);
   expect(await seen()).toEqual([['Notes of a guest'], false]);
   expect(await as(ada).deleteAIPromptBoxTemplate(ofTeam.id, ada)).toBe(true);
 });

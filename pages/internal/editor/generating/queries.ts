@@ -1,4 +1,5 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
+import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
@@ -58,8 +59,15 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return { ...arranged };
   },
 
-  /** Somebody copies or locks the project: that is to have what is only being written, too. */
-  savework: async (editor) => ({ ok: await editor.saveNow() }),
+  /** Somebody copies the project, or takes it away from this user: that is to have what is only being written, too. */
+  async savework(editor, { goesOn }) {
+    const ok = await editor.saveNow();
+    if (goesOn) return { ok };
+    // The field closes only now, and the next letters are no commands.
+    if (editor.isWriting) restUntilPause();
+    await editor.finishWork();
+    return { ok };
+  },
 };
 
 /** All that is needed to have the AI change a component. */

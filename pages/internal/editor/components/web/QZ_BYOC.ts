@@ -1,10 +1,11 @@
 import { offersAI } from '#common/utils/ai.ts';
 import './web.css';
 import { nothing } from 'lit';
-import { live } from 'lit/directives/live.js';
 import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { edits, settled } from '#common/widgets/fields/edit.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { checkBox, html, PropertiesPanel, QuickToolbar, QZ_Component, toolButton, withProperties } from '../base/kind.ts';
 import { type BlockContent, blockFrame, fillFrame, markupOf, storedText } from './block-frame.ts';
@@ -45,11 +46,14 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
     return isOpen;
   }
 
-  /** Stores HTML as one step. HTML that cannot be made harmless is not stored, which the user is told. */
-  saveHTML(markup: string): 'saved' | 'unchanged' | 'refused' {
+  /**
+   * Stores as one step what the user has made of `first`; what others have saved since then stays. HTML that cannot be made harmless is not
+   * stored, which the user is told.
+   */
+  saveHTML(markup: string, first = this.content.markup): 'saved' | 'unchanged' | 'refused' {
     if (!this.mayStillChange()) return 'refused';
     try {
-      const text = storedText(markup);
+      const text = storedText(mergePlainWords(first, markup, this.content.markup));
       if (text === this.text) return 'unchanged';
       this.e2xml.addPropSingle('text', text);
       return 'saved';
@@ -83,21 +87,20 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
   };
 }
 
-export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
-  /** What the user has typed and not saved, and the stored text that it began with. */
-  private draft: { block: QZ_BYOC; text: string; markup: string } | null = null;
+const written = { toText: String, toValue: String, isWords: true };
 
+export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
   override controls() {
     const [block, other] = this.components;
     if (!block) return [];
     const { editor } = this;
-    if (this.draft?.block !== block || this.draft.text !== block.text)
-      this.draft = { block, text: block.text, markup: markupOf(block.text) };
-    const { draft } = this;
-    const type = ({ target }: Event) => Object.assign(draft, { markup: (target as HTMLTextAreaElement).value });
-    const keep = () => draft.markup !== markupOf(draft.text) && block.onPage !== null && block.saveHTML(draft.markup);
+    const code = {
+      value: block.content.markup,
+      stored: () => block.content.markup,
+      write: (markup: string) => block.onPage !== null && block.saveHTML(markup),
+    };
     // Leaving the field has stored it already.
-    const save = () => block.saveHTML(draft.markup) !== 'refused' && display_ActionIndicator('HTML code saved successfully');
+    const save = () => block.mayStillChange() && display_ActionIndicator('HTML code saved successfully');
     const chooseFont = async ({ currentTarget }: Event) =>
       (await editor.use('fontController'))?.openPanel(currentTarget as HTMLElement, this.components);
     const utilities = {
@@ -107,7 +110,7 @@ export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
     return [
       !other &&
         html`<textarea class="qz-field qz-scroll is-wide block-code" aria-label="HTML" placeholder="Paste HTML" rows="8" spellcheck="false"
-            .value=${live(draft.markup)} @input=${type} @change=${keep}></textarea>
+            .value=${settled(code, written)} @focus=${edits(code, written)}></textarea>
           <button class="qz-btn is-wide" @click=${save}>Save HTML</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openBYOCeditor(block)}>Code editor</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>

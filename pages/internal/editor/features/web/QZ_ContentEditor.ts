@@ -29,6 +29,8 @@ export class QZ_ContentEditor {
   private edit = new AbortController();
   /** What the frame held when it was last stored. */
   private markupBefore = '';
+  /** The text of the block then: another one has come from a co-editor, and the frame does not show it yet. */
+  private textBefore = '';
   private step = new OneStep();
 
   constructor(private readonly editor: EditorController) {}
@@ -50,6 +52,7 @@ export class QZ_ContentEditor {
     const options = { signal: AbortSignal.any([this.edit.signal, editor.lifetime]), capture: true };
     this.selectedComponent = block;
     this.markupBefore = page.body.innerHTML;
+    this.textBefore = block.text;
     this.step = new OneStep();
     joinUnfinished({ store: () => this.store() }, this.edit.signal);
     // The window hears nothing of what happens in the frame.
@@ -94,9 +97,12 @@ export class QZ_ContentEditor {
     for (const element of body.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
     // The browser leaves an empty one where somebody has typed.
     for (const element of body.querySelectorAll('[style=""]')) element.removeAttribute('style');
-    if (body.innerHTML === markupBefore) return;
-    this.markupBefore = body.innerHTML;
-    this.step.add(undo, () => block.saveHTML(body.innerHTML));
+    const markup = body.innerHTML;
+    if (markup === markupBefore) return;
+    const isAlone = block.text === this.textBefore;
+    this.step.add(undo, () => block.saveHTML(markup, isAlone ? undefined : markupBefore));
+    this.markupBefore = markup;
+    if (isAlone) this.textBefore = block.text;
   }
 
   stopEditor(): void {

@@ -15,7 +15,7 @@ export function editCode(block: QZ_BYOC): Promise<Ending | undefined> {
   let { markup } = content;
 
   const save = (dialog: Dialog<Ending>, ending: Ending) => {
-    if (block.saveHTML(markup) !== 'refused') dialog.close(ending);
+    if (block.saveHTML(markup, content.markup) !== 'refused') dialog.close(ending);
   };
   const leave = async (dialog: Dialog<Ending>) => {
     const question = 'There are unsaved changes. Do you want to close without saving ?';

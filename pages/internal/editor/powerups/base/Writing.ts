@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { takeList } from '#common/utils/pasted-items.ts';
@@ -113,8 +114,11 @@ export class Writing {
 }
 
 const firstTexts = new WeakMap<Element, string>();
+/** What has been stored of an open field by now, where that is not its first text. */
+const storedTexts = new WeakMap<Element, string>();
 /** What each field writes in, as it was last drawn. */
 const latest = new WeakMap<Element, Written>();
+const openFields = new WeakMap<Element, AbortController>();
 const handedOver = new WeakSet<Element>();
 
 interface Following {
@@ -135,6 +139,10 @@ function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Followi
     firstTexts.set(field, left?.first ?? text);
     field.value = left?.value ?? text;
     opened(field);
+    // What stands there already is brought up to date while its user goes on; anything new begins with its whole name.
+    const open = new AbortController();
+    openFields.set(field, open);
+    if (text) joinUnfinished({ store: () => field.isConnected && store(field) }, open.signal);
     queueMicrotask(() => {
       if (left) field.setSelectionRange(...left.selection);
       else if (goesOn) field.setSelectionRange(text.length, text.length);
@@ -142,15 +150,21 @@ function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Followi
       field.focus({ preventScroll: true });
     });
   };
-  const commit = (field: Field) => {
+  const store = (field: Field, isLast = false) => {
     if (handedOver.has(field)) return;
-    const [first, words] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
-    field.value = first;
-    if (!(words || mayBeEmpty) || words === first) return;
+    const first = firstTexts.get(field) ?? '';
+    const before = storedTexts.get(field) ?? first;
+    const words = field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty;
+    if (isLast) {
+      field.value = first;
+      storedTexts.delete(field);
+    }
+    if (!(words || mayBeEmpty) || words === before) return;
+    if (!isLast) storedTexts.set(field, words);
     // Others may have written in it since the field appeared, and after the last drawing.
     draw();
     const { text: present, write } = latest.get(field) ?? written;
-    write(mergePlainWords(first, words, present));
+    write(mergePlainWords(before, words, present));
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as Field;
@@ -162,7 +176,7 @@ function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Followi
     if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;
     const isRepeated = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
-    commit(field);
+    store(field, true);
     if (isNext) return next();
     if (!isRepeated) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
     // What has just been added may have moved it out of sight.
@@ -173,7 +187,8 @@ function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Followi
     // A drawing that only moves the field gives it the focus back.
     queueMicrotask(() => {
       if (document.hasFocus() && focusedElement() === currentTarget) return;
-      commit(currentTarget as Field);
+      store(currentTarget as Field, true);
+      openFields.get(currentTarget as Field)?.abort();
       end();
     });
   };

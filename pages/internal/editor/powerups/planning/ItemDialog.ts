@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { inNextFrame } from '#common/utils/next-frame.ts';
@@ -222,19 +223,31 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const { isReadonly } = this.source.powerUp;
     const { firstDescription: first } = this;
     if (first !== undefined && !isReadonly) {
-      const leave = ({ currentTarget }: Event) => {
-        const { value } = currentTarget as HTMLTextAreaElement;
-        const present = this.source.find(id)?.item.description ?? '';
-        if (value !== first) this.source.update(id, { description: mergePlainWords(first, value, present) });
-        this.firstDescription = undefined;
-        this.dialog?.redraw();
+      const follow = ({ currentTarget }: Event) => {
+        const field = currentTarget as HTMLTextAreaElement;
+        const left = new AbortController();
+        let stored = first;
+        const store = () => {
+          const { value } = field;
+          const present = this.source.find(id)?.item.description ?? '';
+          if (value !== stored) this.source.update(id, { description: mergePlainWords(stored, value, present) });
+          stored = value;
+        };
+        const leave = () => {
+          left.abort();
+          store();
+          this.firstDescription = undefined;
+          this.dialog?.redraw();
+        };
+        joinUnfinished({ store }, left.signal);
+        field.addEventListener('blur', leave, { once: true });
       };
       const press = (event: KeyboardEvent) => {
         if (event.key !== 'Escape' && keyName(event) !== 'Ctrl+Enter') return;
         event.preventDefault();
         (event.currentTarget as HTMLElement).closest<HTMLElement>('.item-dialog')?.focus();
       };
-      return html`<textarea class="qz-field qz-scroll" aria-label="Description" .value=${first} @blur=${leave} @keydown=${press}></textarea>`;
+      return html`<textarea class="qz-field qz-scroll" aria-label="Description" .value=${first} @focus=${follow} @keydown=${press}></textarea>`;
     }
     const start = (event: Event) => {
       if (isReadonly || (event.target as Element).closest('a') || (event instanceof KeyboardEvent && event.key !== 'Enter')) return;
