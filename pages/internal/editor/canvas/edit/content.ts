@@ -5,20 +5,27 @@ import type { EditManager } from './EditManager.ts';
 
 /** A page takes over the content of another one. */
 export const contentOperations = {
-  /** As one step on the open page that can be undone. False when another page has opened meanwhile. */
-  async replaceContent(eid: string, source: QZ_Page): Promise<boolean> {
+  /**
+   * As one step on the open page that can be undone; what people have said there stays. Answers how many comments are gone with what they
+   * stood on, and nothing when another page has opened meanwhile.
+   */
+  async replaceContent(eid: string, source: QZ_Page): Promise<number | undefined> {
     const { editor } = this;
+    const { keepComments } = await import('./keep-comments.ts');
+    if (this.page?.eid !== eid) return undefined;
+    const { pins, lost } = keepComments(this.page, source);
     const addContent = await contentOf(source);
     const { page } = this;
-    if (page?.eid !== eid) return false;
+    if (page?.eid !== eid) return undefined;
     editor.putToolsDown();
     QZ_ChangeManager.edit([page], () => {
-      for (const component of page.childComponents.toArray().reverse()) page.removeComponent(component.eid);
+      for (const component of page.childComponents.toArray().reverse()) if (!pins.includes(component)) page.removeComponent(component.eid);
       addContent(page);
+      for (const pin of pins) page.place(pin, page.childComponents.size() - 1);
       this.setPageSize(source.overrideSize ? source : null);
       this.setPageBackground(source.overrideBackground ? source.backgroundColor : null);
     });
     editor.addFonts(page);
-    return true;
+    return lost;
   },
 } satisfies ThisType<EditManager>;

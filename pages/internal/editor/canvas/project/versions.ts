@@ -21,7 +21,7 @@ export async function chooseVersion(editor: EditorController, page: QZ_Page, { d
       ? await addVersion(editor, other, `${page.pageName} (${name})`, page)
       : await (await editor.use('revisionController'))?.keep(await read(other, page.eid), name, false);
     if (!isKept) return false;
-    return !takesOwn || (await editor.editManager.replaceContent(page.eid, await read(data, page.eid)));
+    return !takesOwn || (await editor.editManager.replaceContent(page.eid, await read(data, page.eid))) !== undefined;
   } catch (error) {
     tellProblem(error);
     return false;

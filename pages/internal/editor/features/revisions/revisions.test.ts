@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import type { Revisions } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
@@ -44,6 +46,36 @@ test('restoring is one step, and what the page held stays as a revision', async 
   expect(revisions.revisionCollection.find(({ note }) => note.startsWith('Before'))?.auto).toBe(false);
   QZ_ChangeManager.execUndo();
   expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+});
+
+test('people keep what they have said since: a revision brings back the content, and no earlier comments', async () => {
+  const { editor, revisions, kinds } = await open();
+  const board = (await editor.createComponent('QZ_Kanban_ID', 0, 0)) as QZ_Kanban_ID;
+  const pin = (await editor.createComponent('QZ_CommentComp', 0, 0)) as Pin;
+  const columnId = board.change('addcolumn') ?? '';
+  const add = (title: string) => board.change('addcard', { columnId, title }) ?? '';
+  const say = (cardId: string, ...said: string[]) =>
+    board.change('updatecard', { cardId, card: { comments: said.map((text) => ({ id: text, text })) } });
+  const cards = () => {
+    const shown = editor.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_Kanban_ID') as QZ_Kanban_ID;
+    return shown.document?.columns.flatMap(({ cards }) => cards).map(({ title, comments }) => [title, comments?.map(({ text }) => text)]);
+  };
+  const cardId = add('Tea');
+  say(cardId, 'Green');
+  for (const _time of [1, 2]) {
+    const { id = '' } = (await revisions.addRevision('With the board')) ?? {};
+    const shown = editor.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_Kanban_ID') as QZ_Kanban_ID;
+    shown.change('updatecard', { cardId, card: { title: 'Coffee', comments: [{ text: 'Green' }, { text: `No, black` }] } });
+    pin.setEntries([{ id: 'a', createDate: '', firstName: '', lastName: '', clientid: '', username: '', message: 'Since then' }]);
+    revisions.selectedRevision = revisions.getRevisionByHTMLID(`qzRevisionItem${id}`);
+    await revisions.restoreRevision();
+    expect(cards()).toEqual([['Tea', ['Green', 'No, black']]]);
+    expect([pin.onPage, pin.entries.length, kinds()?.at(-1)]).toEqual([editor.page, 1, 'QZ_CommentComp']);
+  }
+  // The first revision has no board: what was said there is gone with it, which is told.
+  revisions.selectedRevision = revisions.revisionCollection.find(({ note }) => note === 'First') ?? null;
+  await revisions.restoreRevision();
+  await expect.poll(() => document.body.textContent).toContain('2 comments on what it does not have');
 });
 
 test.each(['', 'rubbish', '<html><body>Not found</body></html>'])('a revision that reads "%s" does not empty the page', async (text) => {

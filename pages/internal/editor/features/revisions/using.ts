@@ -1,11 +1,15 @@
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
+
+const noteBefore = 'Before a revision was restored';
 
 /** What the user does with the selected revision. */
 export const usingOperations = {
@@ -23,7 +27,7 @@ export const usingOperations = {
     else display_ActionIndicator('Revision not found');
   },
 
-  /** The page gets the content of the revision as one step that can be undone. What it held stays as a revision too. */
+  /** The page gets the content of the revision as one step that can be undone, and keeps its comments. What it held stays as a revision too. */
   async restoreRevision(): Promise<void> {
     const { editor } = this;
     const revision = this.chosen();
@@ -33,11 +37,14 @@ export const usingOperations = {
     editor.putToolsDown();
     try {
       // As if made by hand: automatic ones give way to newer ones.
-      await this.keep(page, 'Before a revision was restored', false);
+      await this.keep(page, noteBefore, false);
     } catch (error) {
       return tellProblem(error);
     }
-    if (await editor.editManager.replaceContent(page.eid, earlier)) display_ActionIndicator('The revision is restored');
+    const lost = await editor.editManager.replaceContent(page.eid, earlier);
+    const restored = 'The revision is restored';
+    if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
+    else if (lost === 0) display_ActionIndicator(restored);
   },
 
   async saveRevisionAsPage(): Promise<void> {
