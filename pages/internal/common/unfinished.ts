@@ -1,19 +1,16 @@
-import { keepTyped } from './kept/typing.ts';
+import { isAnythingTyped, keepTyped } from './kept/typing.ts';
 
-/** Something that somebody is working on, and that does not lie yet where it is kept. */
+/** Something that somebody is working on, and that is more than the words of a field: those are kept by themselves. */
 export interface Unfinished {
   /** Hands over at once what it holds. Whoever leaves or saves waits for the promise that it may answer. */
   store?(): unknown;
-  /** What would be lost if the window went now, as a sentence: "Your comment is not posted." Empty when nothing would. */
+  /** What would be lost if the window went now, as a sentence: "Your recording is not posted." Empty when nothing would. */
   loss?(): string;
+  /** Nobody can be asked about that: puts it into the drawer, by `leaveWords` or `leaveWork`. */
+  aside?: (() => unknown) | undefined;
 }
 
 const list = new Set<Unfinished>();
-const listeners = new Set<() => void>();
-
-const tell = () => {
-  for (const listener of listeners) listener();
-};
 
 /** Nobody waits longer for one that hangs. */
 const longestWait = 2000;
@@ -22,44 +19,27 @@ const longestWait = 2000;
 export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
   if (end.aborted) return;
   list.add(work);
-  const leave = () => {
-    list.delete(work);
-    tell();
-  };
-  end.addEventListener('abort', leave, { once: true });
-  tell();
+  end.addEventListener('abort', () => list.delete(work), { once: true });
 }
 
 /** Has everything on the list stored, and what is only typed put aside. It never rejects: `lossesNow` tells what is left. */
-export async function storeUnfinished(): Promise<void> {
-  const stored = [...list].map(async (work) => work.store?.());
-  stored.push(keepTyped());
-  const waiting = new Promise((resolve) => setTimeout(resolve, longestWait));
-  for (const result of (await Promise.race([Promise.allSettled(stored), waiting as Promise<undefined>])) ?? [])
-    if (result.status === 'rejected') reportError(result.reason);
+export const storeUnfinished = (): Promise<void> => inTime([...[...list].map(async (work) => work.store?.()), keepTyped()]);
+
+/** Nobody can be asked any more: what would be lost is offered when its user comes back. */
+export async function putUnfinishedAside(): Promise<void> {
+  await storeUnfinished();
+  const lost = [...list].filter(({ loss }) => loss?.());
+  await inTime(lost.map(async ({ aside }) => aside?.()));
 }
 
 /** A sentence for each thing that would be lost. */
 export const lossesNow = (): string[] => [...new Set([...list].map((work) => work.loss?.() ?? ''))].filter(Boolean);
 
-export const isAnythingUnfinished = (): boolean => list.size > 0;
+/** Typed words count as well: they are put aside before the window goes. */
+export const isAnythingUnfinished = (): boolean => isAnythingTyped() || [...list].some(({ store, loss }) => store || loss?.());
 
-/** Calls `listener` whenever something has joined or left the list. */
-export function onUnfinished(listener: () => void, lifetime: AbortSignal): void {
-  listeners.add(listener);
-  lifetime.addEventListener('abort', () => listeners.delete(listener), { once: true });
-}
-
-/** For words that come and go: answers what to call after each change, which keeps them on the list while there is a `loss`. */
-export function followLoss(loss: () => string, lifetime: AbortSignal): () => void {
-  let end: AbortController | undefined;
-  return () => {
-    if (!loss()) {
-      end?.abort();
-      end = undefined;
-    } else if (!end) {
-      end = new AbortController();
-      joinUnfinished({ loss }, AbortSignal.any([end.signal, lifetime]));
-    }
-  };
+async function inTime(works: Promise<unknown>[]): Promise<void> {
+  const waiting = new Promise<[]>((resolve) => setTimeout(() => resolve([]), longestWait));
+  for (const result of await Promise.race([Promise.allSettled(works), waiting]))
+    if (result.status === 'rejected') reportError(result.reason);
 }

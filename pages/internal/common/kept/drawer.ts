@@ -9,7 +9,9 @@ export interface Kept {
   /** What it is, as its owner calls it: "Comment". */
   readonly name: string;
   readonly words: string;
-  /** A picture, a recording, or whatever else is no words. */
+  /** What goes into the clipboard in the place of the words, as of shapes. */
+  readonly copied?: string;
+  /** A picture or a recording. */
   readonly file?: Blob;
   readonly date: number;
   /** The page of a window in which somebody still works on it. Others leave it alone as long as that is there. */

@@ -9,6 +9,8 @@ const secret = '[type=password], [autocomplete=one-time-code]';
 const isInput = (field: Element): field is HTMLInputElement | HTMLTextAreaElement =>
   field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
 
+export const isWritten = (field: Element): boolean => field.matches(written);
+
 /** The field of an event, in which somebody writes words. */
 export function fieldOf(event: Event): HTMLElement | undefined {
   const target = targetOf(event);
@@ -35,17 +37,18 @@ export function wordsIn(field: HTMLElement): string {
   return read ? read() : [...field.childNodes].map(({ textContent }) => textContent).join('\n');
 }
 
-/** As if its user had typed them: whoever follows the field hears of it. */
+/** As if its user had typed them, who can take it back. The field has the focus. */
 export function fill(field: HTMLElement, words: string): void {
-  if (field.matches(':focus')) {
-    // They can take it back.
-    if (isInput(field)) field.select();
-    else getSelection()?.selectAllChildren(field);
-    document.execCommand('insertText', false, words);
-  } else if (isInput(field)) {
-    field.value = words;
-    field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
-  }
+  if (isInput(field)) field.select();
+  else getSelection()?.selectAllChildren(field);
+  document.execCommand('insertText', false, words);
+}
+
+/** The same without the focus, which its user has elsewhere. */
+export function show(words: string, field: HTMLElement): void {
+  if (!isInput(field)) return;
+  field.value = words;
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
 }
 
 /**

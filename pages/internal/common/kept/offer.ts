@@ -4,13 +4,14 @@ import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { notice } from '../widgets/notice.ts';
 import type { Kept } from './drawer.ts';
-import { openDrawer, throwAway } from './typing.ts';
+import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
 /** A word or two is sooner typed again than read of in a notice. */
 const fewLetters = 12;
 
 /** Tells its user what was cut off while they wrote it here. What they had left themselves waits in its field. */
 export async function offerKept(): Promise<void> {
+  await keepTyped();
   const kept = await openDrawer();
   const cutOff = kept.filter(({ isLeft, file, words }) => !isLeft && (file || words.trim().length >= fewLetters));
   if (cutOff.length > 0) notice('What you were writing is still here', { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
@@ -30,8 +31,8 @@ async function showKept(kept: readonly Kept[]): Promise<void> {
         dialog.redraw();
       };
       return things.map((thing) => {
-        const { name, words, file, date } = thing;
-        const take = () => (file ? downloadWithNotice(file, name) : copyText(words));
+        const { name, words, copied = words, file, date } = thing;
+        const take = () => (file ? downloadWithNotice(file, name) : copyText(copied));
         return html`<section class="qz-form" aria-label=${name}>
           <div class="qz-line">
             <span class="qz-clip qz-grow"><b>${name}</b> <small class="qz-quiet">${new Date(date).toLocaleString()}</small></span>

@@ -1,5 +1,5 @@
 import { type Kept, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
-import { fieldOf, fill, mayKeep, placeOf, wordsIn } from './fields.ts';
+import { fieldOf, fill, isWritten, mayKeep, placeOf, show, wordsIn } from './fields.ts';
 import { holdsWords } from './holds-words.ts';
 
 /** What somebody has typed in one field, as long as nothing else has all of it. */
@@ -24,9 +24,14 @@ interface Typed {
 /** So long it takes until what is typed lies on this machine, in milliseconds. */
 const keepTime = 1000;
 
+/** No service takes longer to refuse a change, in milliseconds. */
+const answerTime = 20_000;
+
 const typed = new Map<HTMLElement, Typed>();
 /** What lies in the drawer for this place, and that nobody works on now. */
 const left = new Map<string, Kept>();
+/** What was stored last of each field, and when: it may yet be refused. */
+const stored = new Map<string, { readonly words: string; readonly date: number }>();
 let timer = 0;
 
 /** From now on nothing that is typed in this window is lost, in whatever field, until it is stored or given up. */
@@ -57,7 +62,10 @@ export function followTyping(lifetime: AbortSignal): void {
 /** What lies here since an earlier window, or another way in which words were cut off. Fields have theirs again once they show. */
 export async function openDrawer(): Promise<Kept[]> {
   for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
-  return [...left.values()];
+  const offered = [...left.values()];
+  // What stood open on the page does so again, without a press.
+  for (const field of left.size > 0 ? document.querySelectorAll('textarea') : []) giveBackTo(field, show);
+  return offered.filter(({ id }) => left.has(id));
 }
 
 /** Whether something typed here may be nowhere else. */
@@ -78,11 +86,27 @@ export async function keepTyped(): Promise<void> {
   await Promise.all(kept).catch(tellConsole);
 }
 
-/** For words that have lost their place: they are offered until their user has them elsewhere, or throws them away. */
-export async function leaveWords(name: string, words: string, file?: Blob): Promise<void> {
-  const id = crypto.randomUUID();
-  left.set(id, { id, user: '', project: '', date: Date.now(), name, words, file });
-  await keep({ id, name, words, file }).catch(tellConsole);
+/** For what has lost its place: it is offered until its user has it elsewhere, or throws it away. */
+export const leaveWords = (name: string, words: string, more: Pick<Kept, 'copied' | 'file'> = {}): Promise<void> =>
+  leave({ id: crypto.randomUUID(), name, words, ...more });
+
+/** For an owner that goes on by itself with what it has left here: nobody else sees it. */
+export function leaveWork(place: string, work: unknown): Promise<void> {
+  takeWork(place);
+  return leave({ id: crypto.randomUUID(), place, name: '', words: '', copied: JSON.stringify(work), isLeft: true });
+}
+
+/** What lies here under this name, once. */
+export function takeWork<Work>(place: string): Work | undefined {
+  const kept = [...left.values()].find((each) => each.place === place && each.copied !== undefined);
+  if (!kept?.copied) return undefined;
+  void throwAway(kept.id);
+  return JSON.parse(kept.copied);
+}
+
+async function leave(thing: Parameters<typeof keep>[0] & Pick<Kept, 'id'>): Promise<void> {
+  left.set(thing.id, { user: '', project: '', date: Date.now(), ...thing });
+  await keep(thing).catch(tellConsole);
 }
 
 export async function throwAway(id: string): Promise<void> {
@@ -97,23 +121,39 @@ export function wasStored(text: string, before = ''): void {
     const words = field.isConnected ? wordsIn(field) : each.words;
     if (!isIn(words)) continue;
     Object.assign(each, { first: words, words, isGoingOn: false });
+    stored.set(each.id, { words, date: Date.now() });
     forget(each);
   }
   for (const { id, words } of left.values()) if (isIn(words)) void throwAway(id);
 }
 
-/** The owner of a field takes back what was typed in it, as its user has asked. */
-export function giveUp(field: HTMLElement): void {
-  const each = typed.get(field);
-  if (each) forget(each);
-  typed.delete(field);
+/** The owner takes back what was typed in a field, or in several of an element, as its user has asked. */
+export function giveUpIn(element: Element): void {
+  for (const [field, each] of typed) {
+    if (!element.contains(field)) continue;
+    forget(each);
+    typed.delete(field);
+  }
+}
+
+/** A change is not taken after all: what somebody has just typed and is in it, which is nowhere now. */
+export function takenBack(change: string): string {
+  const lost: string[] = [];
+  for (const [id, { words, date }] of stored) {
+    const isLost = date > Date.now() - answerTime && holdsWords(change, words);
+    if (isLost) lost.push(words);
+    if (isLost || date <= Date.now() - answerTime) stored.delete(id);
+  }
+  return lost.join('\n');
 }
 
 /** Whether `wasStored` has anything to look for. */
 export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
+const newTyped = { isGoingOn: false, isLeft: false, isDecided: false };
+
 function join(field: HTMLElement, first: string): void {
-  typed.set(field, { id: crypto.randomUUID(), ...placeOf(field), first, words: first, isGoingOn: false, isLeft: false, isDecided: false });
+  typed.set(field, { ...newTyped, id: crypto.randomUUID(), ...placeOf(field), first, words: first });
 }
 
 /** Sees what has become of each field since the last time: before its user does the next thing, and after. */
@@ -137,9 +177,7 @@ function end(field: HTMLElement, each: Typed): void {
     forget(each);
     return;
   }
-  const thing = { id, place, name, first, words, isLeft };
-  left.set(id, { user: '', project: '', date: Date.now(), ...thing });
-  void keep(thing).catch(tellConsole);
+  void leave({ id, place, name, first, words, isLeft });
 }
 
 function forget(each: Typed): void {
@@ -147,33 +185,53 @@ function forget(each: Typed): void {
   each.kept = undefined;
 }
 
-/** Enter, and a button of its form, store what is written or give it up. Escape gives up only a line that is written where it stands. */
+/**
+ * Enter, and a button of its form, store what is written or give it up; so does the answer to a question. Escape gives up only a line that
+ * is written where it stands.
+ */
 function decides(event: Event, field: HTMLElement): boolean {
   const [target] = event.composedPath();
   if (!(target instanceof Element)) return false;
   if (event instanceof KeyboardEvent && event.key === 'Escape')
     return target === field && field instanceof HTMLInputElement && !field.closest('dialog, [popover]');
-  const form = field.closest('form, dialog, [popover], [role=dialog], aside, section');
-  const button = event instanceof KeyboardEvent ? target : target.closest('.qz-btn, [type=submit]');
-  const isIn = target === field || (button !== null && form?.contains(button) === true);
-  return isIn && button?.matches('[aria-haspopup], [aria-pressed], [role=tab], .qz-tool') === false;
+  const pressed = event instanceof KeyboardEvent ? target : target.closest('.qz-btn, [type=submit]');
+  if (!pressed || pressed.matches('[aria-haspopup], [aria-pressed], [role=tab], .qz-tool')) return false;
+  const form = field.closest('form, dialog, [popover], [role=dialog], aside, section') ?? field;
+  return form.contains(pressed) || pressed.closest('[role=alertdialog]') !== null;
 }
+
+let isGivingBack = false;
 
 /** A field that shows again, as it was, has the words that were left in it; so have those beside it. */
 function giveBack(event: Event): void {
-  const field = left.size > 0 && fieldOf(event);
-  if (!field) return;
-  const fields = field.closest('form, dialog, [popover]')?.querySelectorAll<HTMLElement>('input, textarea') ?? [];
-  for (const each of new Set([field, ...fields])) {
-    if (typed.has(each) || !mayKeep(each)) continue;
-    const { place } = placeOf(each);
-    const kept = [...left.values()].find((kept) => kept.place === place && kept.first === wordsIn(each));
-    if (!kept) continue;
-    const { id, name, first = '', words } = kept;
-    left.delete(id);
-    typed.set(each, { id, place, name, first, words: first, isGoingOn: false, kept: words, isLeft: false, isDecided: false });
-    fill(each, words);
+  const [target] = event.composedPath();
+  if (isGivingBack || left.size === 0 || !(target instanceof HTMLElement)) return;
+  const beside = target.closest('form, dialog, [popover]')?.querySelectorAll<HTMLElement>('input, textarea, [contenteditable]') ?? [];
+  const fields = new Set([fieldOf(event) ?? [], ...beside].flat());
+  isGivingBack = true;
+  for (const field of fields) {
+    // Whoever follows a field does so from when it has the focus.
+    giveBackTo(field, (words) => {
+      field.focus({ preventScroll: true });
+      fill(field, words);
+    });
   }
+  if (!target.matches(':focus')) target.focus({ preventScroll: true });
+  isGivingBack = false;
+}
+
+function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement) => void): void {
+  const kept = !typed.has(field) && isWritten(field) && mayKeep(field) && keptFor(field);
+  if (!kept) return;
+  const { id, place = '', name, first = '', words } = kept;
+  left.delete(id);
+  typed.set(field, { ...newTyped, id, place, name, first, words: first, kept: words });
+  put(words, field);
+}
+
+function keptFor(field: HTMLElement): Kept | undefined {
+  const [{ place }, now] = [placeOf(field), wordsIn(field)];
+  return [...left.values()].find((kept) => kept.place === place && kept.first === now);
 }
 
 const tellConsole = (error: unknown): void => console.error('What was typed could not be put aside', error);

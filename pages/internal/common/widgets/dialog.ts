@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
-import { joinUnfinished } from '../unfinished.ts';
+import { giveUpIn } from '../kept/typing.ts';
+import { joinUnfinished, type Unfinished } from '../unfinished.ts';
 import { focusedElement, selectionAt, targetOf } from '../utils/focus.ts';
 import { isWithinWords } from '../utils/in-words.ts';
 import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
@@ -20,6 +21,8 @@ export interface DialogOptions<Result> {
   mayLeave?: (byEscape: boolean) => boolean | Promise<boolean>;
   /** What would be lost if the window closed now, as a sentence; empty when nothing would. */
   loss?: () => string;
+  /** Puts that into the drawer when nobody can be asked. */
+  aside?: Unfinished['aside'];
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A click beside it ends it too. */
@@ -94,8 +97,8 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, width, bar, loss } = this.#options;
-    if (loss) joinUnfinished({ loss }, this.lifetime);
+    const { title, width, bar, loss, aside } = this.#options;
+    if (loss) joinUnfinished({ loss, aside }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
     this.#element.ariaLabel = title;
@@ -151,7 +154,12 @@ export class Dialog<Result> {
   #askToLeave(byEscape = false): void {
     const { mayLeave } = this.#options;
     if (!mayLeave) this.close();
-    else void Promise.resolve(mayLeave(byEscape)).then((isFree) => isFree && !this.lifetime.aborted && this.close());
+    else
+      void Promise.resolve(mayLeave(byEscape)).then((isFree) => {
+        if (!isFree || this.lifetime.aborted) return;
+        giveUpIn(this.#element);
+        this.close();
+      });
   }
 
   /** The Enter that ended one dialog does not answer the next, and who is asked in the middle of typing has not read the question yet. */

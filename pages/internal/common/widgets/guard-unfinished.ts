@@ -1,18 +1,9 @@
 import { guardClose } from '../shell.ts';
-import { isAnythingUnfinished, lossesNow, onUnfinished, storeUnfinished } from '../unfinished.ts';
+import { isAnythingUnfinished, lossesNow, storeUnfinished } from '../unfinished.ts';
 import { confirm } from './questions.ts';
 
 /** For a window without a project: it closes only when the user knows what is lost. */
-export function guardUnfinished(lifetime: AbortSignal): void {
-  let guard: AbortController | undefined;
-  const follow = () => {
-    if (isAnythingUnfinished() === (guard !== undefined)) return;
-    guard?.abort();
-    guard = guard ? undefined : new AbortController();
-    if (guard) guardClose(mayClose, guard.signal);
-  };
-  onUnfinished(follow, lifetime);
-}
+export const guardUnfinished = (lifetime: AbortSignal): void => guardClose(mayClose, lifetime, isAnythingUnfinished);
 
 async function mayClose(): Promise<boolean> {
   await storeUnfinished();

@@ -1,23 +1,24 @@
 import { guardClose, shell } from '#common/shell.ts';
+import { putUnfinishedAside } from '#common/unfinished.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** There may be something to store, or to ask about. */
+/** The project lacks something. */
 let isArmed = false;
 const goodbye = new AbortController();
 let isClosePromptShown = false;
 
 /** The window closes, or gives way to the dashboard, only when the user knows what is lost. */
 export const closingOperations = {
-  /** A meeting or an answer under way ends with the window too, whatever is saved. */
+  /** While the project is saved, what somebody still works on has the window ask. */
   startGuard(): void {
     const { editorController: editor } = this;
     const lifetime = AbortSignal.any([editor.lifetime, goodbye.signal]);
     guardClose(
       () => this.mayClose(),
       lifetime,
-      () => isArmed || editor.leaveWarning() !== '',
+      () => isArmed || editor.hasLooseEnds,
     );
   },
 
@@ -32,8 +33,9 @@ export const closingOperations = {
   /** The application is to end, and nobody can be asked any more: what the service does not get in time lies on this machine. */
   async putAside(): Promise<void> {
     const { editorController: editor } = this;
-    if (!editor.projectObj || !editor.EDITOR) return;
     await editor.finishWork();
+    await putUnfinishedAside();
+    if (!editor.projectObj || !editor.EDITOR) return;
     await (qz_main.FILEMODE ? editor.keepFileDraft() : editor.keepDrafts());
   },
 

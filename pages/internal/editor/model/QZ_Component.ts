@@ -436,6 +436,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   get element(): HTMLElement {
     if (this.canvasElement) return this.canvasElement;
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
+    element.dataset.about = this.cid;
     element.style.position = 'absolute';
     if (this.POINTSELECT) element.style.pointerEvents = 'none';
     if (this.level) element.style.zIndex = String(this.level);

@@ -49,6 +49,10 @@ export class OwnEdits {
     return this.waiting.flatMap(({ edit }) => (edit.document === document ? edit : []));
   }
 
+  get all(): Edit[] {
+    return this.waiting.map(({ edit }) => edit);
+  }
+
   get hasActs(): boolean {
     return this.waiting.some(({ edit }) => edit.cmd === 'changesync' && actOf(edit.changeobj));
   }

@@ -14,6 +14,7 @@ export const bannerOperations = {
 
   showOnlineBanner(): void {
     this.banner = 'online';
+    qz_main.imageController?.offerImageEditor();
     setTimeout(() => this.banner === 'online' && this.hideBanners(), onlineTime);
     this.editor.redraw();
   },

@@ -1,4 +1,6 @@
+import { takenBack } from '#common/kept/typing.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
@@ -155,7 +157,9 @@ export const editOperations = {
     if (!edit) return;
     const page = QZ_PagePool.getPage(edit.document);
     if (reason) {
-      display_ActionIndicator(reason);
+      const words = takenBack(JSON.stringify(refused));
+      if (words) keepLostWords(reason, words);
+      else display_ActionIndicator(reason);
       if (page && !other && this.pages.get(page)?.withdraw(edit)) return;
       // The user may have another role than before: joining again tells.
       this.connectUser();

@@ -1,8 +1,11 @@
+import { takenBack } from '#common/kept/typing.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { onSignedIn } from '#subjects/account/on-signed-in.ts';
 import { renewWindowKey } from '#subjects/account/window-key.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
@@ -29,6 +32,8 @@ export const roleOperations = {
     this.awaitAccess();
     // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();
+    const words = takenBack(JSON.stringify(this.own.all));
+    if (words) keepLostWords(reason, words);
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();
@@ -67,10 +72,11 @@ export const roleOperations = {
     this.editor.redraw();
   },
 
-  /** Nothing that is unsaved could be saved: the window closes unasked. */
+  /** Nothing that is unsaved could be saved: the window closes unasked. What somebody was writing is offered to them. */
   endEditing(): void {
     cancelPresses();
     this.editor.clearSelection();
-    qz_main.setSaveState?.();
+    QZ_ChangeManager.CHANGED(false);
+    void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
   },
 } satisfies ThisType<RoomController>;

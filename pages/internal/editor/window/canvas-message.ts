@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { incompleteReply } from '#common/remote.ts';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -16,8 +17,10 @@ export function canvasMessage(editor: EditorController): unknown {
   const again = () => {
     if (page) return editor.viewPage(page, true);
     // A page that guards its window would close it.
-    qz_main.setSaveState?.();
-    return location.reload();
+    return storeUnfinished().then(() => {
+      qz_main.letGo?.();
+      location.reload();
+    });
   };
   const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>${homeLabel()}</button>`;
   return html`<div class="editor-message">

@@ -6,7 +6,7 @@ import { shell } from '#common/shell.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { textArea, textField } from '#common/widgets/fields/text-fields.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { alert, mayGiveUp } from '#common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { wordsOfMail } from './about-service.ts';
 
 /** A message to the people behind the service. The form stays open until the service has it; then the user reads `thanks`. */
@@ -18,7 +18,6 @@ export async function openContactForm(thanks: string): Promise<void> {
       message[name] = value;
     },
   });
-  const isWritten = () => Boolean(message.subject.trim() || message.text.trim());
   let isSending = false;
   const send = async (dialog: Dialog<void>) => {
     if (isSending) return;
@@ -35,8 +34,6 @@ export async function openContactForm(thanks: string): Promise<void> {
   await openDialog({
     title: 'Contact support',
     width: 480,
-    mayLeave: () => mayGiveUp(isWritten()),
-    loss: () => (isWritten() ? 'Your message is not sent.' : ''),
     body: () => html`<div class="qz-form">
       ${textField('Subject', field('subject'), { id: 'message-subject' })}${textArea('Message', field('text'), { id: 'message-text', rows: 8 })}
     </div>`,

@@ -24,7 +24,7 @@ export function keyForm(apps: SigningIn, app: App): TemplateResult {
       ${help ? html`<small class="qz-quiet">${help}</small>` : nothing}
     </label>`;
   };
-  return html`<form class="app-key" novalidate @submit=${send} @keydown=${leave}>
+  return html`<form data-private class="app-key" novalidate @submit=${send} @keydown=${leave}>
     ${(app.form ?? []).map(field)}
     <p class="qz-line"><button class="qz-btn is-main">Connect ${app.name}</button><button class="qz-btn" type="button" @click=${() => apps.closeForm()}>Cancel</button></p>
     <p class="qz-quiet">${app.name} checks it straight away.</p>

@@ -58,6 +58,8 @@ export class MessageBox {
     const key = `qzDraft_${QZ_UserSession.getUser().username}_${name}`;
     if (key === this.draftKey) return;
     this.draftKey = key;
+    // It does for itself what else the window would do.
+    this.field.toggleAttribute('data-passing', true);
     this.text ||= readStored<string>(key) ?? '';
   }
 

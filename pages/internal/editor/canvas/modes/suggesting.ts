@@ -1,3 +1,4 @@
+import { leaveWords } from '#common/kept/typing.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
@@ -6,10 +7,12 @@ import { mayGiveUp } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** What somebody draws beside the project. */
 export interface Aside {
+  readonly name: string;
   /** What is lost without it, as a sentence. */
   readonly loss: string;
   /** What has to be done before the user goes elsewhere. */
@@ -20,7 +23,11 @@ export interface Aside {
   readonly corner?: Point;
 }
 
-const suggestion: Aside = { loss: 'Your suggestion is not posted.', way: 'Post your suggestion first, or cancel it.' };
+const suggestion: Aside = {
+  name: 'Suggested design',
+  loss: 'Your suggestion is not posted.',
+  way: 'Post your suggestion first, or cancel it.',
+};
 
 /** Drawing that is neither saved nor sent: a suggestion for a comment, or a saved component on a page of its own. */
 export const suggestingOperations = {
@@ -30,7 +37,12 @@ export const suggestingOperations = {
     const end = new AbortController();
     this.aside = { ...aside, end };
     // On its page one can undo no further than to where the drawing began.
-    joinUnfinished({ loss: () => (this.page?.undo.length ? aside.loss : '') }, end.signal);
+    const putAside = () => {
+      const { page } = this;
+      const copied = page ? writeCopy(page.childComponents.data, page, this.copyRoot) : '';
+      return leaveWords(aside.name, 'Copy it here and paste it on a page: all that you had drawn comes back.', { copied });
+    };
+    joinUnfinished({ loss: () => (this.page?.undo.length ? aside.loss : ''), aside: putAside }, end.signal);
     if (this.sidebarShow) this.openNavBarContent('qzNavElementBtn');
     this.redraw();
   },
@@ -75,6 +87,7 @@ export const suggestingOperations = {
     this.EDITCOMPLASTPAGE = this.page;
     this.editCompPage = page;
     this.setSuggestMode({
+      name: 'Component',
       loss: 'The component that you are editing is not saved.',
       way: 'Save the component that you are editing first, or cancel.',
       save,

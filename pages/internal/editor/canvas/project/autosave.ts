@@ -1,5 +1,3 @@
-import { isAnythingUnfinished, onUnfinished } from '#common/unfinished.ts';
-import { targetOf } from '#common/utils/focus.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -27,16 +25,6 @@ export const autoSaveOperations = {
     this.autoSaveStarted = true;
     repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
     repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);
-    // Of what is being written the project may know nothing yet. A search is no work.
-    const write = (event: Event) => {
-      if (this.EDITOR && !qz_main.SUGGESTMODE && !targetOf(event)?.matches('[type=search]')) qz_main.setUnSaveState?.();
-    };
-    addEventListener('input', write, { signal: this.lifetime });
-    const follow = () => {
-      if (isAnythingUnfinished()) qz_main.setUnSaveState?.();
-      else if (!QZ_ChangeManager.getCHANGED()) this.setSaveState();
-    };
-    onUnfinished(follow, this.lifetime);
     // Whoever turns to another window may look at the project there.
     addEventListener('blur', () => this.askForPictures(), { signal: this.lifetime });
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });

@@ -1,4 +1,4 @@
-import { lossesNow, storeUnfinished } from '#common/unfinished.ts';
+import { isAnythingUnfinished, lossesNow, storeUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -13,6 +13,13 @@ export const leavingOperations = {
   /** Whether the window must not close unasked. */
   get hasWorkToLose(): boolean {
     return this.isUnsaved || this.losses.length > 0;
+  },
+
+  /** Whether there is something to finish before the window goes, though the project is saved. */
+  get hasLooseEnds(): boolean {
+    const { imageController: images, docsController: documents } = qz_main;
+    const isUnderWay = images?.fileUploadInProgress || documents?.document.isUnsaved || this.isWriting || this.outdatedPictures.size > 0;
+    return isUnderWay || isAnythingUnfinished() || this.leaveWarning() !== '';
   },
 
   /** A sentence for each thing that would be gone, besides what the project lacks. */
@@ -74,7 +81,11 @@ export const leavingOperations = {
   async mayLeaveFile(question: string, detail?: string): Promise<boolean> {
     const isWanted = await askToSave(question, detail);
     if (isWanted === false) await this.dropDrafts();
-    return isWanted === true ? this.saveProject() : isWanted === false;
+    if (!isWanted) return isWanted === false;
+    if (!(await this.saveProject())) return false;
+    // That is no part of the file.
+    const { losses } = this;
+    return losses.length === 0 || confirm(`${losses.join(' ')} Do you want to go on?`, { action: 'Leave', danger: true });
   },
 
   /** What becomes of work that could not be saved; a file is a matter of its user. */

@@ -1,5 +1,5 @@
 import { incompleteReply } from '#common/remote.ts';
-import { isAnythingUnfinished, storeUnfinished } from '#common/unfinished.ts';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -157,10 +157,8 @@ export const savingOperations = {
     this.redraw();
   },
 
-  /** While a picture uploads or is due, the document is not saved or somebody works on something, the window still looks before it closes. */
   setSaveState(): void {
-    const isAtRest = !qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved && !this.isWriting;
-    if (isAtRest && !isAnythingUnfinished() && this.outdatedPictures.size === 0) qz_main.setSaveState?.();
+    if (!qz_main.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

@@ -1,3 +1,4 @@
+import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -29,6 +30,7 @@ export class Panning {
     image.element.addEventListener('pointerdown', (event) => this.drag(event), { signal });
     editor.selectorResize.setVisible(false);
     signal.addEventListener('abort', () => this.end());
+    joinUnfinished({ store: () => editor.disableCropMode() }, signal);
     image.render();
   }
 

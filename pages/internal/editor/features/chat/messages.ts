@@ -1,3 +1,4 @@
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
@@ -7,6 +8,8 @@ import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
 import { findMentions } from '#subjects/mentions/mentions.ts';
 import type { TextChatController } from './TextChatController.ts';
 import { messageOf, plainTextMessage } from './wording.ts';
+
+const unsentMessages = 'unsent messages';
 
 /** Messages go out, come in, and are fetched from the history. */
 export const messageOperations = {
@@ -61,7 +64,24 @@ export const messageOperations = {
       veka: this.askedVeka.get(item.id),
     });
     if (failure) this.failures.set(item.id, failure);
+    this.keepUnsent();
     this.redraw();
+  },
+
+  /** The next window has them, too. */
+  keepUnsent(): void {
+    const unsent = this.textChatCollection.filter(({ id }) => this.failures.has(id));
+    takeWork(unsentMessages);
+    if (unsent.length > 0) void leaveWork(unsentMessages, unsent);
+  },
+
+  showUnsent(): void {
+    for (const message of takeWork<ChatMessage[]>(unsentMessages) ?? []) {
+      if (this.textChatCollection.some(({ id }) => id === message.id)) continue;
+      this.failures.set(message.id, 'The window had closed.');
+      this.updateMessage(itemOf(message));
+    }
+    this.keepUnsent();
   },
 
   updateMessage(item: QZ_VideoTextChatItem): void {

@@ -1,4 +1,3 @@
-import { followLoss } from '#common/unfinished.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -23,12 +22,7 @@ export class CommentState {
   /** The user changes `copy`, which stands in for the page of the same id and is no part of the project. */
   suggestion: { readonly draft: Draft; readonly copy: QZ_Page } | null = null;
 
-  readonly followDraft: () => void;
-
   constructor(readonly editor: EditorController) {
-    const isWritten = ({ message, comment, kind }: Draft) => message.trim() !== (kind === 'edit' ? (comment?.message ?? '').trim() : '');
-    const loss = () => ([this.draft, ...this.leftDrafts].some((draft) => draft && isWritten(draft)) ? 'Your comment is not posted.' : '');
-    this.followDraft = followLoss(loss, editor.lifetime);
     this.lists = new CommentLists(editor);
     this.layer = addPageLayer(editor, 'comment-layer');
   }

@@ -31,7 +31,7 @@ export const composerOperations = {
       clipboardData?.files[0] && !isSuggestion && !qz_main.PUBLIC && change({ file: clipboardData.files[0] });
     const isSuggestion = draft.attached === 'suggest';
     const attachment = isSuggestion ? '' : (draft.file?.name ?? (draft.attached && `attachment.${draft.attached}`));
-    return html`<div class="comment-composer" ?inert=${draft.isPosting} @click=${(event: Event) => event.stopPropagation()} @paste=${paste}>
+    return html`<div class="comment-composer" data-about=${draft.comment?.id ?? nothing} ?inert=${draft.isPosting} @click=${(event: Event) => event.stopPropagation()} @paste=${paste}>
       ${qz_main.PUBLIC ? nameBox() : nothing}
       ${keyed(
         draft,
@@ -53,7 +53,6 @@ export const composerOperations = {
   messageBox(draft: Draft, prompt: string, post: () => unknown, leave?: () => void): unknown {
     const type = ({ target }: Event) => {
       draft.message = (target as HTMLTextAreaElement).value;
-      this.followDraft();
     };
     const useKey = (event: KeyboardEvent) => {
       if (!event.ctrlKey && !event.metaKey) event.stopPropagation();

@@ -54,6 +54,8 @@ export class LibraryState {
   waitsWith: unknown;
   dialog: { redraw(): void } | null = null;
   imageEditorController: QZ_ImageEditor | null = null;
+  /** Goes on with a picture that the end of the connection has cut off. */
+  resumeImageEditor: (() => void) | undefined;
 
   constructor(readonly editor: EditorController) {}
 

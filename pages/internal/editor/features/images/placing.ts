@@ -1,6 +1,7 @@
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { roomForPaste } from '../../canvas/edit/paste-place.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
@@ -176,8 +177,19 @@ export const placingOperations = {
     await this.imageEditorController.openEditor(imageID, component);
   },
 
+  /** Without a connection nothing could be saved. What was done to the picture is offered once there is one again. */
   closeImageEditor(): void {
-    this.imageEditorController?.close();
+    const { imageEditorController: open } = this;
+    if (!open?.element.open) return;
+    const { imageID, comp, isChanged } = open;
+    open.close();
+    if (isChanged) this.resumeImageEditor = () => void this.openImageEditor(imageID, comp);
+  },
+
+  offerImageEditor(): void {
+    const { resumeImageEditor: run } = this;
+    this.resumeImageEditor = undefined;
+    if (run) notice('Your changes to the picture are still here', { action: 'Go on', run, time: 20_000 });
   },
 } satisfies ThisType<ImageController>;
 

@@ -7,6 +7,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored, Upload } from './LibraryState.ts';
 
@@ -72,11 +73,10 @@ export const uploadingOperations = {
   },
 
   async runBatch(): Promise<void> {
-    qz_main.setUnSaveState?.();
     for (let next = this.uploadFiles.shift(); next; next = this.uploadFiles.shift()) next.done(await this.storeFile(next.file));
     this.upload = null;
     this.totalCount = 0;
-    if (!this.editor.hasWorkToLose) qz_main.setSaveState?.();
+    if (!QZ_ChangeManager.getCHANGED()) this.editor.setSaveState();
     this.redraw();
   },
 

@@ -43,7 +43,6 @@ export function editCode(block: QZ_BYOC): Promise<Ending | undefined> {
     title: 'HTML code',
     width: 1100,
     stays: true,
-    loss: () => (markup === content.markup ? '' : 'Your HTML code is not saved.'),
     body: (dialog) =>
       html`<div class="block-code-editor">
         <div id="qzBYOCCode"></div>

@@ -1,8 +1,10 @@
 import './rendering.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { loadPicture } from '#common/media/picture-address.ts';
 import { problemText } from '#common/problems.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { dropDown, switchBox, textArea } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -79,6 +81,7 @@ export class RenderDialog {
   private credits = '';
   private isPictureMissing = false;
   private result: Result | undefined;
+  private isPlaced = false;
   private dialog: Dialog<void> | undefined;
   private taken: Promise<void> | undefined;
 
@@ -98,6 +101,15 @@ export class RenderDialog {
   }
 
   async open(): Promise<void> {
+    const place = `picture of ${this.given.component.cid}`;
+    this.result = takeWork<Result>(place);
+    const end = new AbortController();
+    // It was paid for.
+    const keep = () => {
+      takeWork(place);
+      return this.result && !this.isPlaced && leaveWork(place, this.result);
+    };
+    joinUnfinished({ store: keep }, end.signal);
     const ended = openDialog<void>({
       title: 'Render as a picture',
       width: 640,
@@ -109,6 +121,8 @@ export class RenderDialog {
     });
     this.taken = this.takeSnapshot(this.given.snapshot);
     await ended;
+    end.abort();
+    void keep();
     // It may come later than the user goes.
     await this.taken;
     if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
@@ -270,6 +284,7 @@ export class RenderDialog {
     const button = (label: string, press: () => unknown, isMain = false) =>
       html`<button class="qz-btn is-large ${isMain ? 'is-main' : ''}" ?disabled=${job !== undefined || !snapshot} @click=${press}>${label}</button>`;
     const place = () => {
+      this.isPlaced = true;
       this.dialog?.close();
       if (result) void this.given.place(result);
     };

@@ -1,3 +1,4 @@
+import { joinUnfinished } from '#common/unfinished.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { parseArtifact } from '#contract/powerups/artifact/record.ts';
 import {
@@ -44,6 +45,8 @@ export class LiveState {
   /** Keys that this window has written since it last stored them, and whether they are part of an undo step. */
   private readonly unsaved = new Map<string, boolean>();
   private saving: { readonly timer: number; readonly due: number } | undefined;
+  /** Ends when nothing waits to be stored. */
+  private waiting: AbortController | undefined;
   /** Keys that the others have not heard of yet. */
   private readonly unsent = new Set<string>();
   private sending = 0;
@@ -124,6 +127,8 @@ export class LiveState {
   store(): void {
     clearTimeout(this.saving?.timer);
     this.saving = undefined;
+    this.waiting?.abort();
+    this.waiting = undefined;
     if (!this.held || !this.hasUnsaved) return;
     const undoable = new Set([...this.unsaved].flatMap(([key, isStep]) => (isStep ? [key] : [])));
     this.unsaved.clear();
@@ -154,6 +159,10 @@ export class LiveState {
   private saveIn(time: number): void {
     const due = performance.now() + time;
     if (this.saving && this.saving.due <= due) return;
+    if (!this.waiting) {
+      this.waiting = new AbortController();
+      joinUnfinished({ store: () => this.store() }, this.waiting.signal);
+    }
     clearTimeout(this.saving?.timer);
     this.saving = { due, timer: window.setTimeout(() => this.store(), time) };
   }

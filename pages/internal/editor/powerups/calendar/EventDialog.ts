@@ -83,7 +83,7 @@ export class EventDialog extends LiveDialog {
     if (!event) return nothing;
     const shown = this.calendar.findItem(this.eventId);
     const saveByKey = (key: KeyboardEvent) => draft && keyName(key) === 'Ctrl+Enter' && this.save(draft);
-    return html`<div class="item-dialog event-dialog" tabindex="-1" ?autofocus=${!draft} @keydown=${draft ? saveByKey : this.press}>
+    return html`<div class="item-dialog event-dialog" data-about=${this.eventId} tabindex="-1" ?autofocus=${!draft} @keydown=${draft ? saveByKey : this.press}>
       <div class="item-main">${draft ? this.form(draft, event) : this.view(event)}</div>
       ${shown && !draft ? this.steps(shown) : nothing}
     </div>`;

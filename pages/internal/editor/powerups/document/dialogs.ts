@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { colorBox, type Property, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
-import { alert, mayGiveUp } from '#common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { Badge, Button } from './looks.ts';
 
@@ -14,13 +14,9 @@ interface Question<Answer> {
   /** Nothing keeps the dialog open. */
   answer(draft: Draft): Answer | undefined;
   readonly width?: number;
-  /** What would be lost with the dialog, as a sentence, where that is more than a few words. */
-  readonly loss?: string;
 }
 
-function ask<Answer>({ title, draft, fields, answer, width = 400, loss = '' }: Question<Answer>): Promise<Answer | undefined> {
-  const first = JSON.stringify(draft);
-  const lossNow = () => (JSON.stringify(draft) === first ? '' : loss);
+function ask<Answer>({ title, draft, fields, answer, width = 400 }: Question<Answer>): Promise<Answer | undefined> {
   const save = (dialog: Dialog<Answer>) => {
     // What is still being typed counts.
     (document.activeElement as HTMLElement | null)?.blur();
@@ -30,7 +26,6 @@ function ask<Answer>({ title, draft, fields, answer, width = 400, loss = '' }: Q
   return openDialog<Answer>({
     title,
     width,
-    ...(loss && { mayLeave: () => mayGiveUp(lossNow() !== ''), loss: lossNow }),
     body: (dialog) => {
       const field = (name: string): Property<string> => {
         const write = (value: string) => {
@@ -109,7 +104,6 @@ export const askCode = (stored = ''): Promise<string | undefined> =>
   ask<string>({
     title: 'HTML block',
     width: 640,
-    loss: 'Your HTML code is not saved.',
     draft: { code: unwrapCode(stored) },
     fields: (_draft, field) => textArea('Code', field('code'), { rows: 14 }),
     answer: ({ code = '' }) => (code.trim() ? wrapCode(code.trim()) : void alert('Code cannot be empty')),

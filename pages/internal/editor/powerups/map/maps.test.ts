@@ -1,7 +1,6 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { lossesNow } from '#common/unfinished.ts';
 import type { AskedRegion, FoundPlace } from '#contract/maps.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
@@ -78,10 +77,8 @@ test('a place is added by its name, with an emoji that the next one begins with'
   }
   await form.getByRole('button', { name: '☕' }).click();
   await form.getByLabelText('Place').fill('faro');
-  expect(lossesNow()).toEqual(['Your marker is not saved.']);
   await userEvent.keyboard('{Enter}');
   await expect.element(inside.getByRole('listitem').last()).toHaveTextContent('Faro');
-  await expect.poll(lossesNow).toEqual([]);
   expect(map.document?.markers.at(-1)).toMatchObject({ title: 'Faro', emoji: '☕', coordinates: faro.coordinates, geoType: 'city' });
   expect(map.lastMarkerEmoji).toBe('☕');
   await QZ_ChangeManager.execUndo();

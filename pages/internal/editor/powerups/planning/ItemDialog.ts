@@ -164,7 +164,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       <section><h3 class="qz-heading">Description</h3>${this.description(item)}</section>
       ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : talk, style)}`;
     return html`<div class="item-dialog" tabindex="-1" ?autofocus=${!this.startsInTitle} @keydown=${this.press}>
-      <div class="item-main">${keyed(item.id, content)}</div>
+      <div class="item-main" data-about=${item.id}>${keyed(item.id, content)}</div>
       ${isReadonly ? nothing : (this.source.panel?.(item) ?? this.sidebar(item))}
       ${isNew ? nothing : this.steps(shown)}
     </div>`;

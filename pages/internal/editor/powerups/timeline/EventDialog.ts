@@ -63,7 +63,7 @@ export class EventDialog extends LiveDialog {
     const { event } = this;
     const stored = this.timeline.findItem(this.eventId);
     if (!event) return nothing;
-    return html`<div class="timeline-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
+    return html`<div class="timeline-dialog" data-about=${this.eventId} tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
       ${keyed(this.eventId, this.showsForm ? this.renderEditMode(event) : this.renderViewMode(event))}${stored ? this.steps(stored) : nothing}
     </div>`;
   }

@@ -2,7 +2,9 @@ import '#editor/powerups/artifact/artifact.css';
 import './overlay.css';
 import { html, render } from 'lit';
 import { withFrameKey } from '#common/frame-key.ts';
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -49,7 +51,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     if (ArtifactOverlay.present) return;
     const overlay = new ArtifactOverlay(editor, entry, options);
     ArtifactOverlay.present = overlay;
-    await overlay.begin(options.state).catch((error) => {
+    await overlay.begin(takeWork<SharedState>(overlay.place) ?? options.state).catch((error) => {
       overlay.end();
       throw error;
     });
@@ -67,6 +69,8 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   readonly onPage: QZ_Page | null;
   private readonly near: Readonly<Box>;
   private readonly life = new AbortController();
+  /** Where its work lies when the window ends first. */
+  private readonly place: string;
   /** It holds work that is not on the board. */
   private isDirty = false;
 
@@ -76,6 +80,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     { title, links = [], near, grants = [] }: OverlayOptions,
   ) {
     this.text = title;
+    this.place = `${entry.id} over ${near?.cid}`;
     this.data = writeArtifact({ ...emptyArtifact, pointer: pointerTo(entry), settings: { theme: 'light', uses3d: entry.uses3d } });
     const user = getCurrentUserId() ?? '';
     this.artifactLinks = JSON.stringify(links.map(({ cid }) => ({ cid, edit: true, own: false, by: user, at: Date.now() })));
@@ -87,6 +92,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
       event.preventDefault();
       void this.close();
     });
+    joinUnfinished({ store: () => this.keep() }, this.life.signal);
     // Whoever goes to another page has left.
     editor.lifetime.addEventListener('abort', () => this.end(), { signal: this.life.signal });
   }
@@ -109,7 +115,14 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
 
   async close(): Promise<void> {
     const question = 'Close the editor? Your changes are not on the board yet.';
-    if (!this.isDirty || (await confirm(question, { action: 'Close', refusal: 'Go on' }))) this.end();
+    if (this.isDirty && !(await confirm(question, { action: 'Close', refusal: 'Go on' }))) return;
+    takeWork(this.place);
+    this.end();
+  }
+
+  /** Whoever opens it again for the same thing goes on from there. */
+  private keep(): unknown {
+    return this.isDirty && leaveWork(this.place, readArtifact(this.data).state);
   }
 
   private end(): void {

@@ -132,6 +132,8 @@ export class PinController extends withOperations(PinState, placingOperations, w
     if (recording && !isWithheld) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
     void this.checkAuthors(pin);
     element.ariaLabel = pin.kindTitle;
+    // What is written in a pin of its own may come to another one.
+    element.dataset.about = pin.entries.length > 0 ? pin.cid : '';
     if (pin instanceof QZ_ReactionComp) render(this.reactionView(pin, dialog), element);
     if (pin instanceof ThreadPin) {
       pin.markSeen();
@@ -155,10 +157,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
       id: 'qzPinCommentInput',
       candidates: () => this.candidates,
       send: () => this.postComment(),
-      changed: () => {
-        this.followDrafts();
-        editor.redraw();
-      },
+      changed: () => editor.redraw(),
       escape: () => void this.leaveDialog(),
     });
     box.text = this.drafts.get(pin.cid) ?? '';

@@ -1,4 +1,3 @@
-import { followLoss } from '#common/unfinished.ts';
 import { addPageLayer } from '#editor/canvas/view/page-layer.ts';
 import { Pin } from '#editor/components/pins/Pin.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -41,11 +40,7 @@ export class PinState {
   readonly ownPins = new Map<string, Pin>();
   filter: 'all' | 'unresolved' | 'resolved' = 'all';
 
-  readonly followDrafts: () => void;
-
   constructor(readonly editor: BoardController) {
-    const texts = () => [this.leftText, this.dialog?.box.text, ...[...this.drafts].map(([cid, text]) => (this.pinOf(cid) ? text : ''))];
-    this.followDrafts = followLoss(() => (texts().some((text) => text?.trim()) ? 'Your comment is not posted.' : ''), editor.lifetime);
     this.layer = addPageLayer(editor, 'pin-layer');
   }
 

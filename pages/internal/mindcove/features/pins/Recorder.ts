@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { leaveWords } from '#common/kept/typing.ts';
 import { deviceProblem, followLevel, openDevices } from '#common/media/devices.ts';
 import { problemText } from '#common/problems.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
@@ -31,6 +32,7 @@ export class Recorder {
   private held = new AbortController();
   private recorder: MediaRecorder | undefined;
   private startTime = 0;
+  private file: Blob | undefined;
   private taken: { take: Take; player: MediaPlayer } | undefined;
   private problem = '';
 
@@ -42,13 +44,22 @@ export class Recorder {
     private readonly done: () => void,
   ) {
     lifetime.addEventListener('abort', () => this.held.abort());
-    joinUnfinished({ loss: () => (this.holdsTake ? 'Your recording is not posted.' : '') }, lifetime);
+    joinUnfinished({ loss: () => (this.holdsTake ? 'Your recording is not posted.' : ''), aside: () => this.putAside() }, lifetime);
     this.reset();
   }
 
   /** Something is recorded that only this window has. */
   get holdsTake(): boolean {
     return this.step === 'recording' || this.step === 'taken';
+  }
+
+  private async putAside(): Promise<void> {
+    const stopped = new Promise((resolve) => this.recorder?.addEventListener('stop', resolve, { once: true }));
+    if (this.step === 'recording') {
+      this.stop();
+      await stopped;
+    }
+    await leaveWords(`Recording.webm`, '', { file: this.file });
   }
 
   /** Discards the take. Without a camera the placeholder stays. */
@@ -87,7 +98,11 @@ export class Recorder {
     const recorder = new MediaRecorder(stream, { mimeType: `${this.medium}/webm`, videoBitsPerSecond: 800_000 });
     const pieces: Blob[] = [];
     recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
-    recorder.addEventListener('stop', () => this.showTake(new Blob(pieces, { type: `${this.medium}/webm` })), { signal });
+    const end = () => {
+      this.file = new Blob(pieces, { type: `${this.medium}/webm` });
+      void this.showTake(this.file);
+    };
+    recorder.addEventListener('stop', end, { signal });
     recorder.start();
     this.recorder = recorder;
     this.step = 'recording';

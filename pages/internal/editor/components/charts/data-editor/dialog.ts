@@ -1,6 +1,7 @@
 import './data-editor.css';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { toolButton } from '#common/widgets/controls.ts';
@@ -20,10 +21,14 @@ export async function editChartData(chart: Chart): Promise<void> {
   const opened = chart.text && editing.first.text;
   const { tableData } = editing.table;
   const { title } = editing.first;
+  const place = `data of ${chart.cid}`;
+  const left = takeWork<string>(place);
+  if (left) editing.table.replace(left);
   const saves = await openDialog<boolean>({
     title: `Edit ${chart.LABEL} Data`,
     mayLeave: () => mayGiveUp(editing.isChanged),
     loss: () => (editing.isChanged ? 'The data of your chart is not saved.' : ''),
+    aside: () => leaveWork(place, editing.table.text),
     width: 760,
     body: (dialog) => editing.body(dialog),
     footer: (dialog) =>

@@ -1,5 +1,6 @@
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { problemText } from '#common/problems.ts';
-import { followLoss } from '#common/unfinished.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
 import type { Draft, KeptAutomation } from '#contract/automations/calls.ts';
 import type { App } from '#contract/automations/catalogue.ts';
@@ -17,6 +18,9 @@ import { type Around, Lists } from './Around.ts';
 import { Builder } from './Builder.ts';
 import { LocalAgent } from './LocalAgent.ts';
 
+/** Where an automation lies that the end of the application has cut off. */
+const unsaved = 'automation';
+
 /** The builder of the page, what opens it, and what it uses of the page. */
 export class Building implements Around {
   builder: Builder | null = null;
@@ -33,13 +37,13 @@ export class Building implements Around {
   private shapings = 0;
   /** The user has said that the work may go. */
   isGivenUp = false;
-  private readonly followWork: () => void;
 
   readonly bridge: LocalAgent;
 
   constructor(private readonly page: QZ_AutomationsController) {
     const hasWork = () => !this.isGivenUp && this.builder?.hasWork;
-    this.followWork = followLoss(() => (hasWork() ? 'Your automation is not saved.' : ''), page.editor.lifetime);
+    const loss = () => (hasWork() ? 'Your automation is not saved.' : '');
+    joinUnfinished({ loss, aside: () => leaveWork(unsaved, this.builder?.copy) }, page.editor.lifetime);
     this.bridge = new LocalAgent(page.editor, () => this.redraw());
   }
 
@@ -87,6 +91,13 @@ export class Building implements Around {
   private askForStep(): void {
     const { builder } = this;
     if (builder && missingThenField(builder.copy, this.catalogue)) builder.menu.openStep();
+  }
+
+  /** Goes on with what was cut off. False when there is nothing. */
+  resume(): boolean {
+    const copy = takeWork<Automation>(unsaved);
+    if (copy) this.begin(copy);
+    return copy !== undefined;
   }
 
   startBlank(forBoard = false): void {
@@ -182,7 +193,6 @@ export class Building implements Around {
   readonly timezone: string = ownTimeZone() || 'UTC';
 
   redraw(): void {
-    this.followWork();
     this.page.redraw();
   }
 

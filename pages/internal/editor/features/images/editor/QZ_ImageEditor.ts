@@ -2,7 +2,9 @@ import { clamp } from '#contract/clamp.ts';
 import './image-editor.css';
 import { colord } from 'colord';
 import { render } from 'lit';
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { crossOriginOf, loadPicture, pictureAddress } from '#common/media/picture-address.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
@@ -43,6 +45,7 @@ export class QZ_ImageEditor {
   work = '';
   isSaving = false;
   private drawing = new AbortController();
+  private opened = new AbortController();
 
   constructor(private readonly library: ImageController) {
     const { element } = this;
@@ -56,11 +59,13 @@ export class QZ_ImageEditor {
     this.imageID = imageID;
     this.comp = comp;
     this.img = null;
-    this.edits = untouched;
+    this.edits = takeWork<Edits>(placeOf(imageID)) ?? untouched;
     this.selection = null;
     this.colorPick = false;
     this.pickedColour = '';
     document.body.append(this.element);
+    this.opened = new AbortController();
+    joinUnfinished({ store: () => this.keep() }, this.opened.signal);
     this.show({ work: 'Loading', SCALE: 1, isSaving: false });
     this.element.showModal();
     const address = pictureAddress(imageID);
@@ -78,6 +83,17 @@ export class QZ_ImageEditor {
 
   close(): void {
     this.element.close();
+  }
+
+  /** "Cancel" gives up what was done; whoever leaves by another way goes on with it when they open the picture again. */
+  cancel(): void {
+    this.edits = untouched;
+    this.close();
+  }
+
+  private keep(): unknown {
+    takeWork(placeOf(this.imageID));
+    return this.isChanged && leaveWork(placeOf(this.imageID), this.edits);
   }
 
   /** Every tool puts the colour picker away. */
@@ -156,6 +172,7 @@ export class QZ_ImageEditor {
     const [stored] = await Promise.all(library.addFiles([new File(picture ? [picture] : [], name, { type: 'image/png' })]));
     this.show({ work: '', isSaving: false });
     if (!stored) return;
+    this.edits = untouched;
     this.close();
     if (!comp?.onPage) return;
     QZ_ChangeManager.edit([comp], () => comp.setPicture(stored.image, false));
@@ -192,6 +209,8 @@ export class QZ_ImageEditor {
   }
 
   private release(): void {
+    this.opened.abort();
+    void this.keep();
     this.drawing.abort();
     this.img = null;
     this.comp = null;
@@ -199,5 +218,7 @@ export class QZ_ImageEditor {
     this.element.remove();
   }
 }
+
+const placeOf = (imageID: string) => `edits of ${imageID}`;
 
 const withinZoom = (scale: number) => clamp(scale, 0.1, 1);

@@ -54,7 +54,7 @@ const ratios = (editor: QZ_ImageEditor) =>
 
 const mainButtons = (editor: QZ_ImageEditor) =>
   html`<button class="qz-btn is-plain" ?disabled=${!editor.isChanged} @click=${() => editor.resetImageHandler()}>Reset</button>
-    <button class="qz-btn" autofocus @click=${() => editor.close()}>Cancel</button>
+    <button class="qz-btn" autofocus @click=${() => editor.cancel()}>Cancel</button>
     <button class="qz-btn is-main" ?disabled=${!editor.isChanged || editor.work !== ''} @click=${() => editor.save()}>Save</button>`;
 
 const cropButtons = (editor: QZ_ImageEditor) =>

@@ -1,7 +1,6 @@
 import './marker-form.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
-import { joinUnfinished } from '#common/unfinished.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
@@ -146,9 +145,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
       element,
     );
   draw();
-  const end = openPopover(anchor, element, { outlastsQuestions: true });
-  const isWritten = () => textOf('location') !== (marker ? nameOf(marker) : '') || textOf('description') !== (marker?.description ?? '');
-  if (end) joinUnfinished({ loss: () => (isWritten() ? 'Your marker is not saved.' : '') }, end);
+  openPopover(anchor, element, { outlastsQuestions: true });
 }
 
 function problemOf(location: string): string {
