@@ -150,43 +150,61 @@ test('the details of a page and a question to Veka that nobody has saved or sent
   await expect.poll(() => third.locator('#qzHalvoroInput').inputValue()).toBe('Half a question');
 });
 
-/** What only its writer can finish, by the sentence that says what would be lost. */
+/** Forms with words in them, by the way to a field of theirs. */
+const forms: Record<string, Begin> = {
+  'the code of a block': async (page) => {
+    await place(page, 'QZ_BYOC');
+    await page.evaluate(async () => {
+      const editor = qz_main.editorController;
+      const [block] = editor?.selectedItems ?? [];
+      void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
+    });
+    await page.locator('dialog textarea').waitFor();
+  },
+  'code within a document': async (page) => {
+    const part = await place(page, 'QZ_Document_ID');
+    await inside(page, part);
+    await page.locator(`${part} .written-view`).waitFor();
+    await typeInField(page, '/html');
+    await page.keyboard.press('Enter');
+    await page.getByRole('dialog', { name: 'HTML block' }).waitFor();
+  },
+  'a comment': async (page) => {
+    await page.keyboard.press('c');
+    await page.mouse.click(600, 300);
+  },
+};
+
+test('whoever closes a window in the middle of a form is asked nothing, and finds the words in it again', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  const reopen = async (page: Page) => {
+    await closeWindow(page);
+    await expect.poll(() => page.isClosed()).toBe(true);
+    return openEditor(app, user, project, 'mindcove-editorview');
+  };
+  let page = editor;
+  for (const begin of Object.values(forms)) {
+    await begin(page, '');
+    await typeInField(page, 'Half a thought');
+    page = await reopen(page);
+    await page.getByText('What you were writing is still here').waitFor();
+    await begin(page, '');
+    await expect.poll(() => page.evaluate(() => Reflect.get(document.activeElement ?? {}, 'value'))).toContain('Half a thought');
+    // Taken out again, they are offered no more.
+    await page.keyboard.press('Control+a');
+    await page.keyboard.press('Delete');
+    page = await reopen(page);
+  }
+});
+
+/** What is more than words, by the sentence that says what would be lost. */
 const unfinished: [loss: string, begin: (page: Page) => Promise<unknown>][] = [
-  [
-    'Your HTML code is not saved.',
-    async (page) => {
-      await place(page, 'QZ_BYOC');
-      await page.evaluate(async () => {
-        const editor = qz_main.editorController;
-        const [block] = editor?.selectedItems ?? [];
-        void (await editor?.use('byocController'))?.openBYOCeditor(block as never);
-      });
-      await page.locator('dialog textarea').waitFor();
-    },
-  ],
-  [
-    'Your HTML code is not saved.',
-    async (page) => {
-      const part = await place(page, 'QZ_Document_ID');
-      await inside(page, part);
-      await page.locator(`${part} .written-view`).waitFor();
-      await typeInField(page, '/html');
-      await page.keyboard.press('Enter');
-      await page.getByRole('dialog', { name: 'HTML block' }).waitFor();
-    },
-  ],
   [
     'The data of your chart is not saved.',
     async (page) => {
       await inside(page, await place(page, 'QZ_VerticalBarChart'));
       await page.getByRole('dialog').getByLabel('Title').click();
-    },
-  ],
-  [
-    'Your comment is not posted.',
-    async (page) => {
-      await page.keyboard.press('c');
-      await page.mouse.click(600, 300);
     },
   ],
   [
