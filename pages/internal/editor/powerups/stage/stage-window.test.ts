@@ -207,8 +207,10 @@ test('while the layers are open, what lies under the pointer is outlined and its
   await expect.poll(() => layers.element().querySelector('.is-hinted')?.getAttribute('data-id')).toBe('a');
 });
 
+const room = { ...roleOperations, own: { all: [] } };
+
 test.each([
-  ['may only look any more', (editor: EditorController) => roleOperations.loseAccess.call({ ...roleOperations, editor } as never, '')],
+  ['may only look any more', (editor: EditorController) => roleOperations.loseAccess.call({ ...room, editor } as never, '')],
   ['has lost the design to a co-editor', (editor: EditorController) => editor.page?.removeComponent(editor.inside?.eid ?? '')],
 ])('whoever %s is outside at once, and can paste what they were writing', async (_who, happen) => {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
