@@ -82,7 +82,7 @@ test('a screen comes from a sentence, changes while others work on it, gets its 
   await ada.locator('.editor-prompt > input').press('Enter');
   await grace.getByText('The field for the name').waitFor();
   const told = JSON.stringify(model.asked.at(-1)?.messages);
-  for (const words of ['image: A barber at work', 'input: Phone | 0151 2345', 'Button: Reserve']) expect(told).toContain(words);
+  for (const words of ['image: A barber at work', 'input: Phone | 0151 2345', 'button: Reserve']) expect(told).toContain(words);
 
   await ada.evaluate(() => qz_main.editorController?.selectItems([qz_main.editorController.getComponentById('w') as never]));
   await choose('Render as a picture');
