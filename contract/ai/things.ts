@@ -17,6 +17,10 @@ interface Thing {
   readonly aitype?: string;
   /** The class of what it is on a whiteboard, where it has no page of its own. */
   readonly onBoard?: string;
+  /** Other classes that hold the same. */
+  readonly also?: readonly string[];
+  /** The class of the frame that it is drawn into, and what is asked for then. */
+  readonly frame?: { readonly comp: string; readonly aitype: string };
   /** The field of the answer that has its content, where that is one. A new thing takes `generatedtext`. */
   readonly field?: AnswerField;
   /** What skills and agents call it, if that is something else. Skills are stored with it. */
@@ -44,6 +48,7 @@ export const things = {
     category: 'workshops',
     aitype: 'genwhiteboard',
     field: 'generatedui',
+    frame: { comp: 'QZ_WhiteboardFrame_ID', aitype: 'genwhiteboard' },
   },
   document: {
     label: 'Document',
@@ -54,6 +59,7 @@ export const things = {
     field: 'generatedDoc',
     brandUse: ['logo'],
     hasPictures: true,
+    also: ['QZ_Document_ID'],
   },
   kanban: {
     label: 'Kanban board',
@@ -156,6 +162,7 @@ export const things = {
     category: 'diagrams',
     aitype: 'genflow',
     field: 'generateddiagram',
+    frame: { comp: 'QZ_DiagramFrame', aitype: 'genflow' },
   },
   sequence: {
     label: 'Sequence diagram',
@@ -164,6 +171,7 @@ export const things = {
     aitype: 'gensequence',
     field: 'generateddiagram',
     output: 'sequence_diagram',
+    frame: { comp: 'QZ_DiagramFrame', aitype: 'gensequence' },
   },
   database: {
     label: 'Database diagram',
@@ -174,6 +182,7 @@ export const things = {
     aitype: 'gendbdiagram',
     field: 'generateddiagram',
     output: 'database_diagram',
+    frame: { comp: 'QZ_DiagramFrame', aitype: 'gendbdiagram' },
   },
   architecture: {
     label: 'Cloud architecture',
@@ -183,6 +192,7 @@ export const things = {
     aitype: 'gencloudarchitecture',
     field: 'generateddiagram',
     output: 'cloud_architecture',
+    frame: { comp: 'QZ_DiagramFrame', aitype: 'gencloudarchitecture' },
   },
   barchart: {
     label: 'Bar chart',
@@ -194,6 +204,7 @@ export const things = {
     field: 'generatedcharts',
     output: 'chart',
     brandUse: ['colours'],
+    also: ['QZ_HorizontalBarChart', 'QZ_RadarChart', 'QZ_SketchVerticalBarChart', 'QZ_SketchHorizontalBarChart', 'QZ_SketchRadarChart'],
   },
   linechart: {
     label: 'Line chart',
@@ -204,6 +215,7 @@ export const things = {
     field: 'generatedcharts',
     output: 'chart',
     brandUse: ['colours'],
+    also: ['QZ_VerticalLineChart', 'QZ_AreaChart', 'QZ_SketchHorizontalLineChart', 'QZ_SketchAreaChart'],
   },
   piechart: {
     label: 'Pie chart',
@@ -213,6 +225,7 @@ export const things = {
     field: 'generatedcharts',
     output: 'chart',
     brandUse: ['colours'],
+    also: ['QZ_SketchPieChart2'],
   },
   scatterchart: {
     label: 'Scatter chart',
@@ -222,6 +235,7 @@ export const things = {
     field: 'generatedcharts',
     output: 'chart',
     brandUse: ['colours'],
+    also: ['QZ_BubbleChart', 'QZ_SketchScatterChart', 'QZ_SketchBubbleChart'],
   },
   spreadsheet: { label: 'Spreadsheet', icon: 'table-row', category: 'data', comp: 'QZ_Spreadsheet_ID', field: 'generatedtext' },
   poll: { label: 'Poll', called: ['survey'], icon: 'chart-bar', category: 'workshops', comp: 'QZ_Poll_ID', field: 'generatedpoll' },
@@ -263,6 +277,7 @@ export const things = {
     onBoard: 'QZ_Wireframe_ID',
     output: 'wireframe',
     brandUse: ['colours', 'fonts'],
+    frame: { comp: 'QZ_WireframeLite_ID', aitype: 'genwireframelite' },
   },
   prototype: {
     label: 'Prototype',
@@ -283,6 +298,7 @@ export const things = {
     output: 'design_frame',
     brandUse: ['colours', 'fonts', 'logo'],
     hasPictures: true,
+    frame: { comp: 'QZ_DesignFrame_ID', aitype: 'gendesigner2' },
   },
   video: {
     label: 'Video',
@@ -304,6 +320,7 @@ export const things = {
     output: 'mood_board',
     brandUse: ['colours', 'fonts', 'logo'],
     hasPictures: true,
+    frame: { comp: 'QZ_MoodFrame_ID', aitype: 'genmoodboard' },
   },
   code: { label: 'Code', called: ['sql'], icon: 'code', category: 'writing', comp: 'QZ_CodeBlock_ID', field: 'generatedDoc' },
   image: {
@@ -361,6 +378,12 @@ export type ThingName = Exclude<MadeName, 'text' | 'artifact'>;
 
 export const thingOf = (kind: MadeName): Thing => things[kind];
 
+/** The classes of all components that hold it. The first is that of a new one. */
+export function classesOf(name: MadeName): readonly string[] {
+  const { comp, onBoard, also = [], frame } = thingOf(name);
+  return [comp, onBoard, ...also, frame?.comp].filter((each) => each !== undefined);
+}
+
 export const madeNames = Object.keys(things) as MadeName[];
 
 /** Those that she is asked for in words. */
@@ -369,8 +392,10 @@ export const thingNames = madeNames.filter((name): name is ThingName => !thingOf
 /** What may stand in a plan, of which nobody has asked for each. */
 export const plannedNames = thingNames.filter((name) => !thingOf(name).needsServer);
 
+type Served = { [Name in MadeName]: (typeof things)[Name] extends { readonly needsServer: true } ? Name : never }[MadeName];
+
 /** What takes a server of its own, which the user's own agent leaves to the service. */
-export const servedNames = ['image', 'sound', 'clip', 'model3d'] as const satisfies readonly MadeName[];
+export const servedNames = madeNames.filter((name): name is Served => thingOf(name).needsServer === true);
 
 export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;
 

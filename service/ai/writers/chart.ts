@@ -1,27 +1,19 @@
 import { chart } from '#contract/ai/chart.ts';
+import { classesOf } from '#contract/ai/things.ts';
 import { chartColors } from '../brand.ts';
 import { cells } from '../cells.ts';
 import { chartLines } from '../chart-lines.ts';
 import { writer } from '../writer.ts';
 
-const pie = 'QZ_PieChart2';
+const pies = classesOf('piechart');
 
 export default writer({
-  asked: [
-    'charts',
-    'QZ_VerticalBarChart',
-    'QZ_HorizontalBarChart',
-    'QZ_HorizontalLineChart',
-    'QZ_VerticalLineChart',
-    'QZ_AreaChart',
-    'QZ_RadarChart',
-    pie,
-  ],
+  asked: ['charts', ...classesOf('barchart'), ...classesOf('linechart'), ...pies],
   answers: chart,
   reply({ title, labels, series }, { asked, brand }) {
     const [first] = series;
     const rows = series.map(({ name, values }) => [name, ...values]);
-    const data = asked === pie ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
+    const data = pies.includes(asked) ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
     return { generatedcharts: JSON.stringify({ title, data, ...chartColors(brand) }) };
   },
   changes: chartLines(true),

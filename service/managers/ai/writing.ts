@@ -1,13 +1,11 @@
 import { z } from 'zod';
 import { drawnForms } from '#contract/ai/conversions.ts';
-import { asking as askingMore, creating } from '#contract/ai/hands.ts';
-import { thingNamedIn } from '#contract/ai/named-thing.ts';
+import { asking as askingMore } from '#contract/ai/hands.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import type { ThingName } from '#contract/ai/things.ts';
+import { type MadeName, madeNames, thingNames, thingOf } from '#contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
-import { formFor } from '../../ai/diagrams.ts';
 import { piecesIn } from '../../ai/frame-lines.ts';
 import { layOutAnew } from '../../ai/lay-out-anew.ts';
 import { noSight } from '../../ai/problems.ts';
@@ -33,34 +31,34 @@ import { readWebPage } from './web-page.ts';
 
 type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
+const ofService = new Set<unknown>();
+/** The user's own agent leaves it to the service: it draws no pictures and reads no web pages. */
+function served<Made>(made: Made): Made {
+  ofService.add(made);
+  return made;
+}
+
 /** Components whose content no writer has, and who makes it. */
 const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string, unknown>>>> = {
-  QZ_ImageComp: (asking) => drawPicture(inBrand(asking)),
+  QZ_ImageComp: served((asking: Writing) => drawPicture(inBrand(asking))),
   QZ_Artifact_ID: writeArtifact,
-  QZ_PrototypeLite_ID: writePrototype,
+  QZ_PrototypeLite_ID: served(writePrototype),
 };
 
-/** All that can be asked for, by classes of components and by `aitype`. */
-export const writes: readonly string[] = [...[...writers.values()].flatMap(({ asked }) => asked), ...Object.keys(makers)];
+const written: readonly string[] = [...writers.values()].flatMap(({ asked }) => asked);
 
-const ownToService = [
-  'QZ_ImageComp',
-  'genimage',
-  'genui4url',
-  'genartifacttool',
-  'genartifactimage',
-  'genimagelayers',
-  'QZ_PrototypeLite_ID',
-  'genprototypelite',
-  ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
-  ...mediaKinds,
+/** All that can be asked for, by classes of components and by `aitype`. */
+export const writes: readonly string[] = [...written, ...Object.keys(makers)];
+
+/** All that can be asked of the user's own agent. */
+export const agentWrites = (): readonly string[] => [
+  ...written,
+  ...[makers, fillers, byType].flatMap((made) => Object.entries(made).flatMap(([asked, make]) => (ofService.has(make) ? [] : asked))),
 ];
 
-/** All that can be asked of the user's own agent, which draws no pictures and reads no web pages. */
-export const agentWrites = (): readonly string[] =>
-  [...writes, ...frames.keys(), 'QZ_Section', 'QZ_DiagramFrame', 'QZ_WireframeLite_ID', ...Object.keys(byType)].filter(
-    (asked) => !ownToService.includes(asked),
-  );
+/** Whether somebody fills such a component. */
+export const fills = (comptype: string): boolean =>
+  writes.includes(comptype) || Object.hasOwn(fillers, comptype) || playerFor(comptype) !== undefined;
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
 export async function writeComponent(comptype: string, asking: Writing, more = ''): Promise<Record<string, unknown>> {
@@ -74,7 +72,7 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
   if (illustrate) requirePictures(asking);
   const { userPrompt: words = data.prompt, present, content, instructions: skill, modeltype } = data;
-  const brand = brandOf(asking, name);
+  const brand = brandOf(asking, comptype);
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const instructions = [skill, more, brand?.words].filter(Boolean).join('\n\n');
   const pictures = picture ? [picture] : [];
@@ -103,29 +101,26 @@ export async function fillComponent(comptype: string, asking: Writing): ReturnTy
   return fill ? fill(asking) : { data: await writeComponent(comptype, asking) };
 }
 
-/** What fills a frame of each class with a layout. */
-const frames: ReadonlyMap<string, string> = new Map([
-  ['QZ_DesignFrame_ID', 'gendesigner2'],
-  ['QZ_MoodFrame_ID', 'genmoodboard'],
-  ['QZ_WhiteboardFrame_ID', 'genwhiteboard'],
-]);
+/** What is asked for to fill a frame of each class. */
+const frames: ReadonlyMap<string, string> = new Map(
+  madeNames.flatMap((name) => thingOf(name).frame ?? []).map(({ comp, aitype }) => [comp, aitype]),
+);
 
 /** What is asked for as a component and answered otherwise. A frame is filled by a builder, which the answer names. */
 const fillers: Readonly<Record<string, Tool>> = {
-  ...Object.fromEntries([...frames].map(([comp, aitype]): [string, Tool] => [comp, (asking) => layOut(aitype, asking)])),
+  ...Object.fromEntries([...frames].map(([comp, aitype]): [string, Tool] => [comp, (asking) => tools(aitype)(asking)])),
   QZ_DiagramFrame: (asking) => drawDiagram(asking),
   QZ_Section: (asking) => (asking.data.present ? drawDiagram(asking) : draw(asking)),
-  QZ_WireframeLite_ID: (asking) => drawWireframe(asking),
   QZ_Wireframe_ID: withPictures('QZ_Wireframe_ID', fillWireframe),
   QZ_Design_ID: async (asking) =>
     asking.data.relayout === true ? { data: await layOutDesign(asking) } : withPictures('QZ_Design_ID', fillDesign)(asking),
-  QZ_AIConceptBuilder_ID: async (asking) => ({ data: await writeComponent('genpersona', asking) }),
+  QZ_AIConceptBuilder_ID: served(async (asking: Writing) => ({ data: await writeComponent('genpersona', asking) })),
   QZ_BoardTable_ID: async (asking) => ({
     data: await (asking.data.tableOp ? writeInTable(asking, writeComponent) : writeComponent('QZ_BoardTable_ID', asking)),
   }),
-  gendesignrender: async (asking) => ({ data: await renderDesign(asking) }),
-  genfloorplanrender: async (asking) => ({ data: await renderFloorPlan(asking) }),
-  genwireframerender: async (asking) => ({ data: await renderWireframe(asking) }),
+  gendesignrender: served(async (asking: Writing) => ({ data: await renderDesign(asking) })),
+  genfloorplanrender: served(async (asking: Writing) => ({ data: await renderFloorPlan(asking) })),
+  genwireframerender: served(async (asking: Writing) => ({ data: await renderWireframe(asking) })),
 };
 
 /** A request may only want pictures for what is there. */
@@ -148,23 +143,51 @@ async function layOut(aitype: string, asking: Writing): ReturnType<Tool> {
   return { aitype, data: await writeComponent(aitype, asking) };
 }
 
-/** In the form that fits the words. */
+/** What can be drawn of several components, and what is asked for then. */
+const drawings = {
+  flowchart: 'genflow',
+  sequence: 'gensequence',
+  database: 'gendbdiagram',
+  architecture: 'gencloudarchitecture',
+  notes: 'genwhiteboard',
+  screen: 'genui',
+  poster: 'gendesigner2',
+  moodboard: 'genmoodboard',
+} as const satisfies Partial<Record<MadeName, string>>;
+const diagrams = ['flowchart', 'sequence', 'database', 'architecture'] as const;
+
 async function draw(asking: Writing): ReturnType<Tool> {
-  const { userPrompt, prompt } = asking.data;
-  const form = await formFor(userPrompt ?? prompt, asking);
-  if (form === 'screen') return drawScreen(asking);
-  if (form === 'design' || form === 'mood') return layOut(form === 'mood' ? 'genmoodboard' : 'gendesigner2', asking);
-  return form === 'board' ? layOut('genwhiteboard', asking) : drawDiagram(asking, form);
+  const { usualForm } = asking.data;
+  const kind = await kindWanted(
+    Object.keys(drawings) as (keyof typeof drawings)[],
+    asking,
+    usualForm === 'board' && 'Notes are there already.',
+  );
+  return tools(drawings[kind])(asking);
 }
 
-/** Changes the diagram that is there, or draws the kind that the words ask for. */
+/** Changes the diagram that is there, or draws the kind that fits the words. */
 async function drawDiagram(asking: Writing, wanted?: DiagramKind): ReturnType<Tool> {
-  const { userPrompt, prompt, present } = asking.data;
-  const kind = present
-    ? kindOfDiagram(readDiagram(present).diagramType)
-    : (wanted ?? ((await formFor(userPrompt ?? prompt, asking, true)) as DiagramKind));
-  const aitype = diagramKinds[kind];
+  const { present } = asking.data;
+  const known = present ? kindOfDiagram(readDiagram(present).diagramType) : wanted;
+  const aitype = known ? diagramKinds[known] : drawings[await kindWanted(diagrams, asking)];
   return { aitype, data: await writeComponent(aitype, asking) };
+}
+
+/** Where a request does not name the kind, the model says which fits. */
+async function kindWanted<Name extends MadeName>(names: readonly Name[], asking: Writing, more: string | false = ''): Promise<Name> {
+  const { model, data, signal } = asking;
+  const { userPrompt: words = data.prompt, content, imageurl, modeltype } = data;
+  const kinds = names.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');
+  const { answer } = await model.fill(z.object({ kind: z.enum(names) }), {
+    instructions: `You say which kind of thing fits what the user wants to have made: ${kinds}. ${more || ''}`.trim(),
+    words,
+    signal,
+    ...(content && { content }),
+    ...(imageurl && { pictures: [await readPicture(asking, imageurl)] }),
+    ...(modeltype && { model: modeltype }),
+  });
+  return answer.kind as Name;
 }
 
 /** A screen for a frame of its own, for the device that a frame looks like, or what changes in one. */
@@ -215,7 +238,9 @@ const byType: Record<string, Tool> = {
   gendraw: draw,
   genui: drawScreen,
   genwireframelite: drawWireframe,
-  ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
+  ...Object.fromEntries(
+    ['genwhiteboard', 'genmoodboard', 'gendesigner2'].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)]),
+  ),
   async genuiscreen(asking) {
     const { content } = asking.data;
     try {
@@ -243,29 +268,29 @@ const byType: Record<string, Tool> = {
     return { data: await writeComponent('genbyoc', asking, `Write about ${count} words.`) };
   },
   /** What a running artifact asks for. */
-  genartifacttool: answerArtifact,
-  genartifactimage: async (asking) => ({ data: await drawPicture(asking) }),
-  genimagelayers: async (asking) => ({ data: { ...(await splitPicture(asking)) } }),
-  genprototypelite: (asking) => makeComponent('QZ_PrototypeLite_ID', asking),
+  genartifacttool: served(answerArtifact),
+  genartifactimage: served(async (asking: Writing) => ({ data: await drawPicture(asking) })),
+  genimagelayers: served(async (asking: Writing) => ({ data: { ...(await splitPicture(asking)) } })),
+  genprototypelite: served((asking: Writing) => makeComponent('QZ_PrototypeLite_ID', asking)),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
-  genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
+  genimage: served(async (asking: Writing) => ({ data: { generatedimage: await sketchPicture(asking) } })),
   ...Object.fromEntries(
     Object.values(storyboardPictures).map(({ aitype, field }): [string, Tool] => [
       aitype,
-      async (asking) => ({ data: { [field]: (await drawAddress(asking)).address } }),
+      served(async (asking: Writing) => ({ data: { [field]: (await drawAddress(asking)).address } })),
     ]),
   ),
   ...Object.fromEntries(
-    mediaKinds.map((kind): [string, Tool] => [kind, async (asking) => ({ data: { ...(await makeMedia(kind, asking)) } })]),
+    mediaKinds.map((kind): [string, Tool] => [kind, served(async (asking: Writing) => ({ data: { ...(await makeMedia(kind, asking)) } }))]),
   ),
   genvideoscript: async (asking) => ({ data: await writeComponent('genvideoscript', asking) }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */
-  async genui4url({ data }) {
+  genui4url: served(async ({ data }: Writing) => {
     const { html, title } = await readWebPage(data.prompt);
     return { aitype: 'genui', apptype: 'desktop', data: { html, title } };
-  },
+  }),
 
   /** The first row has the headings. */
   async gentable(asking) {
@@ -292,7 +317,7 @@ const byType: Record<string, Tool> = {
     if (rest.pretype === 'whiteboard') return tools('genwhiteboard')(about(asking, 'All notes in this picture, in their groups.'));
     const comp = String(tocomptype);
     const isOfPrototype = fromcomptype === 'QZ_PrototypeLite_ID';
-    const held = () => (present === undefined ? undefined : contentOf(frames.get(String(fromcomptype)) ?? String(fromcomptype), present));
+    const held = () => (present === undefined ? undefined : contentOf(askedIn(String(fromcomptype), present), present));
     const content = isOfPrototype ? readPrototypeWords(asking) : held();
     if (isOfPrototype) delete rest.modifyData;
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
@@ -306,25 +331,19 @@ const byType: Record<string, Tool> = {
   /** What a prompt box makes: something of its output type, or what the model finds to fit the words. */
   async genprompt(asking) {
     const { outputType } = asking.data;
-    const asked = askedFor(String(outputType)) ?? askedForThing(await thingWanted(asking)) ?? '';
+    const asked = askedFor(String(outputType)) ?? askedForThing(await kindWanted(thingNames, asking)) ?? '';
     return asked.startsWith('QZ_') ? makeComponent(asked, asking) : tools(asked)(asking);
   },
 };
+
+/** By which the content of a component is known to its writer. */
+const askedIn = (comp: string, present: unknown): string =>
+  comp === 'QZ_DiagramFrame' ? diagramKinds[kindOfDiagram(readDiagram(present).diagramType)] : (frames.get(comp) ?? comp);
 
 async function makeComponent(comp: string, asking: Writing): ReturnType<Tool> {
   const written = await writeComponent(comp, asking);
   const own: Readonly<Record<string, string>> = { QZ_Artifact_ID: 'genartifact', QZ_PrototypeLite_ID: 'genprototypelite' };
   return { aitype: own[comp] ?? 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
-}
-
-/** A picture or a text that came along may say what is wanted, too. */
-async function thingWanted({ model, data, signal }: Writing): Promise<ThingName> {
-  const { userPrompt: words = data.prompt, content = '', modeltype } = data;
-  const named = thingNamedIn(words);
-  if (named) return named;
-  const request = { words, content: content.slice(0, 2000), signal, ...(modeltype && { model: modeltype }) };
-  const { answer } = await model.fill(creating, { ...(await instructionsOf('creating')), ...request });
-  return answer.items[0]?.kind ?? 'notes';
 }
 
 /** As the examples of the kind say it. */

@@ -232,6 +232,6 @@ test('an agent that knows no kits has the colours that come with the request', (
   const look = { colors: [{ name: '', hex: '#7a1f5cff' }], headingFont: 'Inter', bodyFont: '', notes: 'Warm.' };
   const data = { reqid: '', prompt: 'Rain', brandKit: { id: 'acme', name: 'Acme', instructions: 'All of it', look } };
   const asking = { desk: {}, data } as never;
-  expect(brandOf(asking, 'chart')).toMatchObject({ colors: ['#7a1f5c'], headingFont: '', words: expect.stringContaining('Warm.') });
+  expect(brandOf(asking, 'barchart')).toMatchObject({ colors: ['#7a1f5c'], headingFont: '', words: expect.stringContaining('Warm.') });
   expect(brandOf(asking, 'screen')).toMatchObject({ colors: ['#7a1f5c'], headingFont: 'Inter' });
 });

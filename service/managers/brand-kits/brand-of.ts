@@ -4,25 +4,24 @@ import { type BrandKit, brandInstructions } from '#contract/brand-kits.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Brand, BrandPicture } from '../../ai/brand.ts';
 import type { Writing } from '../../ai/Requests.ts';
-import { brandPartsOf, saysColors } from '../skills/output-types.ts';
+import { brandPartsOf } from '../skills/output-types.ts';
 import { BrandKits } from './BrandKits.ts';
 
-/** The brand that goes with a request, as far as content of this kind can use it. Nothing without one. */
-export function brandOf(asking: Writing, kind: string): Brand | undefined {
+/** The brand that goes with a request, as far as what is asked for can use it. Nothing without one. */
+export function brandOf(asking: Writing, asked: string): Brand | undefined {
   const { data } = asking;
   const { brandKit } = data;
   // A logo may come alone.
-  const logo = brandPartsOf(kind).includes('logo') ? pictureIn(data, 'brandLogo') : undefined;
+  const logo = brandPartsOf(asked).includes('logo') ? pictureIn(data, 'brandLogo') : undefined;
   const look = brandKit ? undefined : lookOf(data.style);
   if (!brandKit && !look) return logo && { words: '', colors: [], headingFont: '', bodyFont: '', logo };
   const kit = look ?? kitOf(asking);
   // Deleted meanwhile: what the window knows of it is all there is.
   if (!kit) return { words: brandKit?.instructions ?? '', colors: [], headingFont: '', bodyFont: '', logo };
-  const parts = brandPartsOf(kind);
-  const words = saysColors(kind) ? parts : [];
+  const parts = brandPartsOf(asked);
   const [hasColors, hasFonts] = [parts.includes('colours'), parts.includes('fonts')];
   return {
-    words: kit.notes || words.length > 0 ? brandInstructions(kit, words) : '',
+    words: kit.notes || parts.length > 0 ? brandInstructions(kit, parts) : '',
     colors: hasColors ? kit.colors.map(({ hex }) => colord(hex).alpha(1).toHex()) : [],
     headingFont: hasFonts ? kit.headingFont : '',
     bodyFont: hasFonts ? kit.bodyFont : '',

@@ -1,11 +1,12 @@
 import { afterAll, expect, test, vi } from 'vitest';
+import { classesOf, madeNames } from '#contract/ai/things.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { writers } from '../../ai/writers.ts';
 import { startTestService } from '../../startTestService.ts';
 import { playerFor } from '../ai/players.ts';
-import { writes } from '../ai/writing.ts';
+import { fills, writes } from '../ai/writing.ts';
 import { askedFor, outputTypes } from './output-types.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
@@ -101,11 +102,11 @@ test('an icon is a picture that was uploaded for it, and no address of somebody 
     await expect(save(mate, { titleIcon: address })).rejects.toThrow('pictures');
 });
 
-test('whatever the AI writes into a component, a skill can be for', () => {
-  const known = Object.values(outputTypes()).flatMap(({ comps }) => comps);
+test('whatever the AI writes into a component, a skill can be for, and there is a writer for all that the AI is said to make', () => {
+  const known = madeNames.flatMap(classesOf);
   const written = [...writers.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
   expect(written.filter((comp) => !known.includes(comp))).toEqual([]);
-  expect(outputTypes().chart?.comps).toEqual(expect.arrayContaining(['QZ_PieChart2', 'QZ_BubbleChart']));
+  expect(known.filter((comp) => !fills(comp))).toEqual([]);
 });
 
 test('whatever a skill can make, a prompt box can ask for', () => {

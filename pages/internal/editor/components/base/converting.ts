@@ -10,6 +10,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { aiSource } from './ai-source.ts';
 import { kindNames } from './kinds.ts';
+import { twins } from './twins.ts';
 
 const shortenings: readonly (readonly [part: string, by: string])[] = [
   ['QZ_', ''],
@@ -86,9 +87,10 @@ export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIco
 export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
   const writes = (CONVERTAI && aiSource()?.aiCredits?.writes) || [];
   const forms = Object.keys(drawnForms).filter((form) => writes.includes(drawnForms[form] as string));
-  // Both are tables: a board has its own.
+  // Both are tables: a board has its own. What is drawn by hand is no other thing.
   const otherTable = qz_main.IDEAMODE ? 'QZ_AdvancedDataGrid' : 'QZ_BoardTable_ID';
-  const all = [...forms, ...writes.filter((name) => kindNames.includes(name) && name !== otherTable)];
+  const twin = new Set([...Object.values(twins), otherTable]);
+  const all = [...forms, ...writes.filter((name) => kindNames.includes(name) && !twin.has(name))];
   // Two classes may be one thing for a user.
   const names = all.map(getContextCompName);
   const own = getContextCompName(NAME);

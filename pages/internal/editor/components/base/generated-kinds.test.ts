@@ -1,0 +1,19 @@
+import { beforeEach, expect, test } from 'vitest';
+import { classesOf, madeNames } from '#contract/ai/things.ts';
+import { openPanels } from '../../testing/panels-at-hand.ts';
+import type { Generated } from './GeneratingToolbar.ts';
+import { kindNames, loadKind } from './kinds.ts';
+
+beforeEach(openPanels);
+
+// That each of these has a writer is tested beside those.
+test('the AI can make all that components offer to generate', async () => {
+  const known = new Set(madeNames.flatMap(classesOf));
+  const offered: string[] = [];
+  for (const name of kindNames) {
+    const { generating } = new (await loadKind(name)).Component() as Partial<Generated>;
+    if (generating && !generating.onlyConverts) offered.push(name);
+  }
+  expect(offered).toContain('QZ_Kanban_ID');
+  expect(offered.filter((name) => !known.has(name))).toEqual([]);
+});
