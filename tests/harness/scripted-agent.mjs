@@ -6,9 +6,9 @@ import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/cli
 const prompt = await text(process.stdin);
 
 if (prompt.includes('Answer with JSON of this schema')) {
-  const changes = { title: null, changes: [{ do: 'write', id: 1, text: '[ ] Lamp' }] };
+  const changes = { title: null, changes: [{ do: 'write', line: 1, text: '[ ] Lamp' }] };
   const written = { title: 'To pack', items: ['Tent', 'Stove'] };
-  const answer = prompt.includes('"const":"shift"') ? changes : prompt.includes('"properties":{"title"') ? written : { questions: [] };
+  const answer = prompt.includes('"const":"refuse"') ? changes : prompt.includes('"properties":{"title"') ? written : { questions: [] };
   console.log(`Here it is:\n\`\`\`json\n${JSON.stringify(answer)}\n\`\`\``);
 } else if (prompt.startsWith('You write small applications')) {
   const data = '<script type="application/json" id="data">{"names":"Grace"}</script>';
