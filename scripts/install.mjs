@@ -57,10 +57,15 @@ async function withLibrary(folder) {
   return folder;
 }
 
-/** A build names its version, and keeps its images beside the pages: they are updated apart from the code. @param {string} folder */
+/**
+ * A build names its version, whose last number is the minute in which it was made: an older one hears of a newer one. It keeps its images
+ * beside the pages, as they are updated apart from the code.
+ * @param {string} folder
+ */
 function arrange(folder) {
   const { name, version, type } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
-  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type }));
+  const minute = new Date().toISOString().replaceAll(/\D/g, '').slice(0, 12);
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version: version.replace(/\d+$/, minute), type }));
   mkdirSync(join(folder, 'pages', 'images'), { recursive: true });
   renameSync(join(folder, 'pages', 'images'), join(folder, 'images'));
 }

@@ -5,6 +5,10 @@ import { run, step } from './progress.mjs';
 import { setUp } from './setup.mjs';
 
 // "npm run server [FILE]" packs the service for a server: the build, the packages that it loads, and Node itself. No Chromium.
+if (process.platform !== 'linux') {
+  console.error('The server runs on Linux, and its package is made there: run this on the server itself, or on a Linux computer like it.');
+  process.exit(1);
+}
 const root = join(import.meta.dirname, '..');
 const [file = 'quazel-server.tar.gz'] = process.argv.slice(2);
 const target = resolve(process.env.INIT_CWD ?? '', file);
@@ -17,7 +21,7 @@ try {
   const parts = [
     ...['-C', folder, 'bin'],
     ...['-C', build, 'node', 'pages', 'images', 'package.json'],
-    ...['-C', join(root, 'scripts', 'server'), 'Caddyfile', 'quazel.service', 'install.sh'],
+    ...['-C', join(root, 'scripts', 'server'), 'Caddyfile', 'quazel.service', 'install.sh', 'quazel.sh', 'fail2ban.conf'],
     ...['-C', root, ...findPackages()],
   ];
   await step('Packing the server', () => run('tar', ['--transform', 's,^,quazel/,S', '--exclude', '*.map', '-caf', target, ...parts]));

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -5,16 +7,17 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { encodeValue, writeBatch } from '#contract/remote-call.ts';
+import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { startTestModel } from '#service/ai/startTestModel.ts';
 import { registry } from '#service/base/Registry.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { heard } from './harness/heard.ts';
 import { insideArtifact } from './harness/inside-artifact.ts';
+import { EmptyServer } from './harness/install-server.ts';
 import { pageXML } from './harness/open-project.ts';
 import type { Application } from './harness/start-application.ts';
-import { whyNoNetwork } from './harness/start-network.ts';
+import { startNetwork, whyNoNetwork } from './harness/start-network.ts';
 import { host, startTeam } from './harness/start-team.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -237,6 +240,68 @@ test.skipIf(whyNoNetwork)(
     expect(guesses.filter(([, text]) => text.includes('Too many attempts'))).toHaveLength(1);
     expect((await team.ask('eve', [batch(signIn(grace, password))]))[0]?.[1]).toContain('Too many attempts');
     expect((await team.ask('grace', [batch(signIn(grace, password))]))[0]?.[1]).toContain('"firstName":"Grace"');
+  },
+  600_000,
+);
+
+test.skipIf(whyNoNetwork)(
+  'a service is updated and comes back on an empty server, each by one command; their own Caddyfile stays',
+  async () => {
+    const { one, other } = await startNetwork(host, ['one', 'other']);
+    const folder = await mkdtemp(join(tmpdir(), 'quazel-packed-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const packed = join(folder, 'server.tar');
+    execFileSync(process.execPath, [join(import.meta.dirname, '..', 'scripts', 'server.mjs'), packed]);
+    execFileSync('tar', ['-xf', packed, '-C', folder]);
+    const server = new EmptyServer(one);
+    const install = async (on: EmptyServer, backup = '') => {
+      // As unpacked there, without waiting for the disk each time.
+      execFileSync('cp', ['-rl', join(folder, 'quazel'), on.locate('/root')]);
+      return on.run(`quazel/install.sh ${host} ${backup}`);
+    };
+
+    const key = /signup\?key=(\S+)/.exec(await install(server))?.[1] ?? '';
+    const url = `http://localhost:${await one.reach(8700)}/`;
+    const ada = { username: 'ada@example.test', firstName: 'Ada', password };
+    expect((await fetch(`${url}signup`, { method: 'POST', body: new URLSearchParams({ ...ada, key }) })).status).toBe(204);
+    const service = connectTestClient(url);
+    const user = (await service
+      .manager<QZ_Authentication>('QZ_Authentication')
+      .checkUserDesktop(ada.username, password, true)) as UserRecord;
+    const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    await projects.create(user, { id: 'Plan', title: 'Plan', drawingType: 'mindcove', data: '', projectType: 'uidrawing' });
+    await service.upload(user, 'upload', { project: 'Plan', uid: 'shot' }, 'GIF89a picture');
+    await projects.addCollaborator(user, 'Plan', 'grace@example.test', 'Editor');
+    const picture = `files/app/lattico/company/${user.company}/projects/Plan/images/shot`;
+
+    const own = `${await readFile(server.locate('/etc/caddy/Caddyfile'), 'utf8')}\nintranet.example.test {\n\trespond "Hello"\n}\n`;
+    server.write('/etc/caddy/Caddyfile', own);
+    expect(await server.run('caddy adapt --config /etc/caddy/Caddyfile --adapter caddyfile')).toMatch(/8700.*Hello|Hello.*8700/);
+    await server.run('echo QZ_MAIL_SENDER=boards@example.test >>/etc/quazel.env');
+    await install(server);
+    expect(await readFile(server.locate('/etc/caddy/Caddyfile'), 'utf8')).toBe(own);
+    expect(await server.run('quazel members')).toMatch(/^ada@example.test +Ada +member/);
+
+    const words = await server.run('quazel confirm ada@example.test && quazel close ada@example.test && quazel reopen ada@example.test');
+    expect(words).toMatch(/^Confirmed: .*\n.* is closed\..*\n.* can sign in again\.\n$/);
+
+    // The one from before the update.
+    const [backup = ''] = await readdir(server.locate('/var/backups/quazel'));
+    const empty = new EmptyServer(other);
+    execFileSync('cp', ['-r', server.locate(`/var/backups/quazel/${backup}`), empty.locate('/root')]);
+    expect(await install(empty, backup)).toContain('runs at');
+    const there = `http://localhost:${await other.reach(8700)}/`;
+    const found = connectTestClient(there).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    expect(await found.getProjectInfoData('', 'Plan')).toMatchObject({ title: 'Plan', permissionType: 'Owner' });
+    expect(await empty.run('cat /etc/quazel.env')).toContain('QZ_MAIL_SENDER=boards@example.test');
+    expect(await empty.run('cat /var/lib/quazel/outbox/*')).toContain('/join?key=');
+    const readPicture = async () => (await fetch(there + picture, { headers: proofOf(user) })).text();
+    expect(await readPicture()).toBe('GIF89a picture');
+
+    // On the same server it is the same way.
+    await empty.run('rm -r /var/lib/quazel/files');
+    await empty.run(`/opt/quazel/install.sh ${host} /root/${backup}`);
+    expect(await readPicture()).toBe('GIF89a picture');
   },
   600_000,
 );

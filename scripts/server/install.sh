@@ -1,17 +1,31 @@
 #!/bin/sh
 # install.sh NAME: sets up what lies beside it as the service at https://NAME, or updates it. For Debian and its kin, as root.
+# install.sh NAME BACKUP: the same, with all that a folder of the backups has. It is also the way back on the same server.
 set -eu
-name=${1:?"Usage: install.sh boards.example"}
+name=${1:?"Usage: install.sh boards.example [BACKUP]"}
 name=${name#https://}
 name=${name%/}
+backup=${2:+$(cd "$2" && pwd)}
+[ -z "$backup" ] || [ -e "$backup/service.db" ] || { echo "$backup is no backup: it has no service.db." >&2; exit 1; }
 here=$(cd "$(dirname "$0")" && pwd)
+data=/var/lib/quazel
 
 command -v caddy >/dev/null || { apt-get update -q && apt-get install -y caddy; }
-id quazel >/dev/null 2>&1 || useradd --system --home-dir /var/lib/quazel --shell /usr/sbin/nologin quazel
-install -d -m 700 -o quazel -g quazel /var/lib/quazel /var/backups/quazel
-# The other settings stay as whoever runs this has left them. Some hold passwords.
+id quazel >/dev/null 2>&1 || useradd --system --home-dir $data --shell /usr/sbin/nologin quazel
+install -d -m 700 -o quazel -g quazel $data /var/backups/quazel
+# The settings stay as whoever runs this has left them. Some hold passwords.
+[ -e /etc/quazel.env ] || [ ! -e "$backup/quazel.env" ] || install -m 600 "$backup/quazel.env" /etc/quazel.env
 [ -e /etc/quazel.env ] || (umask 077 && printf 'QZ_ADDRESS=\n# QZ_MAIL_SERVER=smtps://name:password@mail.example\n' >/etc/quazel.env)
 sed -i "s|^QZ_ADDRESS=.*|QZ_ADDRESS=https://$name|" /etc/quazel.env
+
+# Ours until somebody adds a site of their own: the file that came with Caddy, and the one that we once put in its place.
+caddyfile=/etc/caddy/Caddyfile
+isOurs() {
+  [ -e $caddyfile ] || return 0
+  cmp -s $caddyfile /opt/quazel/Caddyfile && return 0
+  dpkg-query --show --showformat='${Conffiles}' caddy 2>/dev/null | grep -q "$caddyfile $(md5sum <$caddyfile | cut -d' ' -f1)"
+}
+isOurs && caddyIsOurs=yes || caddyIsOurs=
 
 if [ "$here" != /opt/quazel ]; then
   rm -rf /opt/quazel.new
@@ -20,16 +34,42 @@ if [ "$here" != /opt/quazel ]; then
   chown -R root:root /opt/quazel.new
   # Whoever has packed or unpacked it may have kept it from others.
   chmod -R u=rwX,go=rX /opt/quazel.new
+  if [ -z "$backup" ] && [ -e $data/service.db ]; then
+    /opt/quazel.new/quazel.sh backup || { echo "Without a backup nothing is updated: the service goes on as it was." >&2; exit 1; }
+  fi
   rm -rf /opt/quazel.old
   [ ! -e /opt/quazel ] || mv /opt/quazel /opt/quazel.old
   mv /opt/quazel.new /opt/quazel
 fi
-# Whoever serves other sites here has a file of their own, and takes our lines over.
-if [ ! -e /etc/caddy/Caddyfile ] || grep -qE '127.0.0.1:8700|/usr/share/caddy' /etc/caddy/Caddyfile; then
-  install -m 644 /opt/quazel/Caddyfile /etc/caddy/Caddyfile
-else
-  echo "Add the lines of /opt/quazel/Caddyfile to your /etc/caddy/Caddyfile."
+ln -sf /opt/quazel/quazel.sh /usr/local/bin/quazel
+
+if [ -n "$backup" ]; then
+  systemctl stop quazel 2>/dev/null || true
+  if [ -e $data/service.db ]; then
+    before=$data.$(date +%Y-%m-%d-%H%M%S)
+    mv $data "$before"
+    echo "What was here until now lies in $before"
+  fi
+  install -d -m 700 -o quazel -g quazel $data
+  cp -r "$backup/." $data
+  chown -R quazel:quazel $data
 fi
+
+# Whoever serves other sites here has a Caddyfile of their own, which only gets a line.
+install -d /etc/caddy
+install -m 644 /opt/quazel/Caddyfile /etc/caddy/quazel.caddy
+if [ -n "$caddyIsOurs" ]; then
+  printf '# Sites of your own can stand below. Quazel updates only the file that it imports.\nimport quazel.caddy\n' >$caddyfile
+elif ! grep -qE '127\.0\.0\.1:8700|quazel\.caddy' $caddyfile; then
+  { echo 'import quazel.caddy' && cat $caddyfile; } >$caddyfile.new
+  if caddy validate --config $caddyfile.new --adapter caddyfile >/dev/null 2>&1; then
+    cat $caddyfile.new >$caddyfile
+  else
+    echo "Your $caddyfile has options of its own: add those of /etc/caddy/quazel.caddy to them, and its site below."
+  fi
+  rm $caddyfile.new
+fi
+install -D -m 644 /opt/quazel/fail2ban.conf /etc/fail2ban/filter.d/quazel.conf
 install -m 644 /opt/quazel/quazel.service /etc/systemd/system/quazel.service
 systemctl daemon-reload
 systemctl enable quazel

@@ -247,6 +247,15 @@ export class Accounts {
     });
   }
 
+  /** For accounts that were there before the service had an address for other computers. Who was added by a team's provider has its word. */
+  nameUnconfirmed(): void {
+    this.database.run(
+      `UPDATE users SET firstName = firstName || $mark
+       WHERE NOT isVerified AND NOT instr(firstName, $mark) AND username = (SELECT owner FROM companies WHERE id = company)`,
+      { mark: unconfirmed },
+    );
+  }
+
   /** Whether the user made the first account, for which whoever runs the service gives the link. */
   isFirst(username: string): boolean {
     const first = this.database.get<UserRow>('SELECT * FROM users ORDER BY createDate, rowid LIMIT 1');

@@ -36,6 +36,7 @@ test('a service starts with a backup, at any address: with the boards and their 
   // What the database alone does not tell: a key of the service's own, and an invitation that no mail server has taken.
   writeFileSync(join(service.data, 'tools.key'), 'key');
   await projects.addCollaborator(ada, 'one', 'grace@elsewhere.example', 'Editor');
+  service.inside.database.run('UPDATE users SET isVerified = 0');
   const [first = ''] = backup.list();
   renameSync(first, join(backups, '2026-01-01'));
   const today = (await backup.make()) ?? '';
@@ -55,7 +56,9 @@ test('a service starts with a backup, at any address: with the boards and their 
   onTestFinished(() => again.close());
   const [next = ''] = again.service.use(Backups).list();
   const address = publicAddress ? `${publicAddress.href}${path}` : `${home}${path}`;
-  const { database, files } = again.service;
+  const { database, files, accounts } = again.service;
+  // Whoever was alone with the data needs nobody's word at its new address.
+  if (publicAddress) expect(accounts.find('ada@example.com')).toMatchObject({ firstName: 'Ada', isVerified: 1 });
   expect(database.get<{ data: string }>("SELECT data FROM pages WHERE eid = 'page'")?.data).toContain(address);
   const { compressedData = '' } = database.get<{ compressedData: string }>('SELECT compressedData FROM documents') ?? {};
   expect(String(gunzipSync(Buffer.from(compressedData, 'base64')))).toContain(address);

@@ -11,7 +11,7 @@ export const openSqlite = (path: string, options?: DatabaseSyncOptions): Sqlite 
 
 /** Others go on meanwhile. What another process writes has the copy begin anew, unless it is made in one step. */
 export const copySqlite = (sqlite: Sqlite, path: string, isOneStep = false): Promise<number> =>
-  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, isOneStep ? { rate: -1 } : {});
+  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, isOneStep ? { rate: 2 ** 31 - 1 } : {});
 
 /** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
 export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;

@@ -30,6 +30,7 @@ export class Newcomers {
     const [first, second] = this.service.database.all<{ username: string }>('SELECT username FROM users LIMIT 2');
     if (!first) this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
     else if (!second) this.service.accounts.markVerified(first.username);
+    this.service.accounts.nameUnconfirmed();
   }
 
   /** Whether anybody can try to make an account: with the printed key, or with an address of a named domain. */
