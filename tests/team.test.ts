@@ -289,7 +289,10 @@ test.skipIf(whyNoNetwork)(
     const [backup = ''] = await readdir(server.locate('/var/backups/quazel'));
     const empty = new EmptyServer(other);
     execFileSync('cp', ['-r', server.locate(`/var/backups/quazel/${backup}`), empty.locate('/root')]);
+    empty.write('/etc/caddy/Caddyfile', '{\n\temail ada@example.test\n}\nintranet.example.test {\n\trespond "Hello"\n}\n');
     expect(await install(empty, backup)).toContain('runs at');
+    const sites = await empty.run('caddy adapt --config /etc/caddy/Caddyfile --adapter caddyfile');
+    for (const each of ['ada@example.test', 'Hello', '127.0.0.1:8700', 'certificate']) expect(sites).toContain(each);
     const there = `http://localhost:${await other.reach(8700)}/`;
     const found = connectTestClient(there).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
     expect(await found.getProjectInfoData('', 'Plan')).toMatchObject({ title: 'Plan', permissionType: 'Owner' });

@@ -14,7 +14,7 @@ command -v caddy >/dev/null || { apt-get update -q && apt-get install -y caddy; 
 id quazel >/dev/null 2>&1 || useradd --system --home-dir $data --shell /usr/sbin/nologin quazel
 install -d -m 700 -o quazel -g quazel $data /var/backups/quazel
 # The settings stay as whoever runs this has left them. Some hold passwords.
-[ -e /etc/quazel.env ] || [ ! -e "$backup/quazel.env" ] || install -m 600 "$backup/quazel.env" /etc/quazel.env
+[ -e /etc/quazel.env ] || [ -z "$backup" ] || [ ! -e "$backup/quazel.env" ] || install -m 600 "$backup/quazel.env" /etc/quazel.env
 [ -e /etc/quazel.env ] || (umask 077 && printf 'QZ_ADDRESS=\n# QZ_MAIL_SERVER=smtps://name:password@mail.example\n' >/etc/quazel.env)
 sed -i "s|^QZ_ADDRESS=.*|QZ_ADDRESS=https://$name|" /etc/quazel.env
 
@@ -55,18 +55,18 @@ if [ -n "$backup" ]; then
   chown -R quazel:quazel $data
 fi
 
-# Whoever serves other sites here has a Caddyfile of their own, which only gets a line.
-install -d /etc/caddy
-install -m 644 /opt/quazel/Caddyfile /etc/caddy/quazel.caddy
+# A Caddyfile of their own only gets the two lines that import ours, where it can take them.
+install -D -m 644 -t /etc/caddy/quazel /opt/quazel/caddy/options /opt/quazel/caddy/site
+tryCaddyfile() {
+  { cat && printf '\nimport quazel/site\n'; } >$caddyfile.new
+  if caddy validate --config $caddyfile.new --adapter caddyfile >/dev/null 2>&1; then cat $caddyfile.new >$caddyfile; else false; fi
+}
 if [ -n "$caddyIsOurs" ]; then
-  printf '# Sites of your own can stand below. Quazel updates only the file that it imports.\nimport quazel.caddy\n' >$caddyfile
-elif ! grep -qE '127\.0\.0\.1:8700|quazel\.caddy' $caddyfile; then
-  { echo 'import quazel.caddy' && cat $caddyfile; } >$caddyfile.new
-  if caddy validate --config $caddyfile.new --adapter caddyfile >/dev/null 2>&1; then
-    cat $caddyfile.new >$caddyfile
-  else
-    echo "Your $caddyfile has options of its own: add those of /etc/caddy/quazel.caddy to them, and its site below."
-  fi
+  install -m 644 /opt/quazel/Caddyfile $caddyfile
+elif ! grep -qE '127\.0\.0\.1:8700|quazel/site' $caddyfile; then
+  { printf '{\n\timport quazel/options\n}\n' && cat $caddyfile; } | tryCaddyfile ||
+    sed '0,/{/s//{\n\timport quazel\/options/' $caddyfile | tryCaddyfile ||
+    echo "Add the lines of /opt/quazel/Caddyfile to your $caddyfile."
   rm $caddyfile.new
 fi
 install -D -m 644 /opt/quazel/fail2ban.conf /etc/fail2ban/filter.d/quazel.conf

@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -14,7 +14,7 @@ import { type Application, type ApplicationOptions, startApplication } from './s
 import { type Computer, startNetwork } from './start-network.ts';
 
 export const host = 'boards.example.test';
-const caddyfile = join(import.meta.dirname, '../../scripts/server/Caddyfile');
+const packed = join(import.meta.dirname, '../../scripts/server');
 
 /** A service for a team on a server of its own, as the guide sets one up, and computers of people who reach it by its name alone. */
 export async function startTeam<Name extends string>(names: readonly Name[], settings: Record<string, string> = {}) {
@@ -25,7 +25,8 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
 
   // No authority of the world certifies names of a test.
   const own = `{\n\tadmin off\n\tskip_install_trust\n\tlocal_certs\n\tstorage file_system ${folder}/caddy`;
-  await writeFile(join(folder, 'Caddyfile'), (await readFile(caddyfile, 'utf8')).replace(/^\{$/m, own));
+  await writeFile(join(folder, 'Caddyfile'), (await readFile(join(packed, 'Caddyfile'), 'utf8')).replace(/^\{$/m, own));
+  await cp(join(packed, 'caddy'), join(folder, 'quazel'), { recursive: true });
   const log = { text: '' };
   const follow = (child: ChildProcess) => {
     for (const output of [child.stdout, child.stderr]) output?.on('data', (text) => (log.text += text));
