@@ -94,4 +94,4 @@ async function requestFor(names: readonly string[], request: ContentRequest, rul
 }
 
 const always = () =>
-  `You write for a team that works on a board in Quazel. Take over names, numbers and texts as the user gives them, do all that is asked and nothing else, and make up only what is left to you. Write in the language of the user. Today is ${todayInWords()}.`;
+  `Take over names, numbers and texts as you are given them, do all that the user asks and nothing else, and make up only what is left to you. Write in the language of the user. Today is ${todayInWords()}.`;
