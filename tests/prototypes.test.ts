@@ -44,23 +44,22 @@ quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'scr
 export async function startModel(): Promise<Record<string, string>> {
   const model = await startTestModel(({ messages }) => {
     const [instructions, wish] = [messages.at(0), messages.at(-1)].map((message) => JSON.stringify(message?.content ?? ''));
-    if (instructions?.includes('You plan a prototype')) {
-      const screens = ['Start', 'Classes', 'Booked'].map((title) => ({ title, shows: title }));
-      return JSON.stringify({ title: 'Yoga', device: 'mobile', screens });
+    if (instructions?.includes('You design a prototype')) {
+      const titles = ['Start', 'Classes', 'Booked'].slice(0, wish?.match(/Wireframe /g)?.length ?? 3);
+      const buttons = ['See all', 'Book', 'Back'];
+      const screens = titles.map((title, index) => {
+        const [press = '', opens = ''] = [buttons[index], titles[(index + 1) % titles.length]];
+        return { ...screen(title, press), links: [{ press, opens }] };
+      });
+      return JSON.stringify({ title: titles.length > 2 ? 'Yoga' : 'Start', device: 'mobile', screens });
     }
-    if (instructions?.includes('You design one screen')) {
-      const [, title = 'New', label = ''] = /The screen \\+"(\w+)/.exec(wish ?? '') ?? [];
-      return JSON.stringify(screen(title, label || { Start: 'See all', Classes: 'Book', Booked: 'Start' }[title] || 'Classes'));
-    }
-    if (instructions?.includes('You make a prototype clickable')) {
-      const links = [
-        ['See all', 'Classes'],
-        ['Book', 'Booked'],
-      ].filter(([press]) => wish?.includes(`press: ${press}`));
-      return JSON.stringify({ links: links.map(([press, opens]) => ({ press, opens })) });
+    if (instructions?.includes('You change a prototype')) {
+      const [, element] = /picked the element (\d+)/.exec(instructions) ?? [];
+      const write = [{ element: Number(element), html: '<button class="changed" data-nav="classes">Join now</button>' }];
+      return JSON.stringify({ colours: null, write, remove: [], screens: [], refuse: null });
     }
     if (instructions?.includes('small applications')) return helper;
-    return '<button class="changed" data-nav="classes">Join now</button>';
+    return '';
   });
   onTestFinished(() => model.close());
   return { QZ_AI: model.url };

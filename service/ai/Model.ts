@@ -27,6 +27,8 @@ export interface FillRequest extends Request, Asked {
   /** Earlier turns that show the model what the fields are for. */
   readonly examples?: readonly Example[];
   readonly pictures?: readonly (Uint8Array | URL)[];
+  /** Hears how many letters are written. */
+  tell?(letters: number): void;
 }
 
 export interface TalkRequest extends Request {
@@ -222,9 +224,14 @@ export class Model {
       },
     });
     let text = '';
+    let told = 0;
     try {
       for await (const part of writing.fullStream) {
         if (part.type === 'text-delta') text += part.text;
+        if (text.length > told + 500) {
+          told = text.length;
+          request.tell?.(told);
+        }
         if (isEndless(text)) throw new Refusal(unusable);
         if (part.type === 'abort') throw request.signal.reason ?? new DOMException('', 'TimeoutError');
       }

@@ -57,9 +57,9 @@ const page = { title: 'Kites', device: 'desktop', menu: [], sections: [{ rows: [
 const model = await startTestModel(({ messages }) => {
   const told = JSON.stringify(messages[0]);
   if (told.includes('pictures for a text')) return JSON.stringify({ pictures: [{ behind: 2, shows: 'A [red] kite' }] });
+  if (told.includes('You design a prototype'))
+    return JSON.stringify({ title: 'Kites', device: 'mobile', screens: [{ ...page, title: 'Start', links: [] }] });
   if (told.includes('its title and its menu')) return JSON.stringify(page);
-  if (told.includes('You plan a prototype'))
-    return JSON.stringify({ title: 'Kites', device: 'mobile', screens: [{ title: 'Start', shows: 'A kite' }] });
   return JSON.stringify({
     title: 'Kites',
     words: ['Light', 'High', 'Free'],

@@ -1,11 +1,12 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { contrast } from '#contract/powerups/design.ts';
+import type { z } from 'zod';
+import { changePrototype } from './change-prototype.ts';
+import { idsFor } from './design-prototype.ts';
 import { exportCode } from './export-code.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
 import { find, replace, screensIn, withNumbers, withScreen, wordsOfScreens } from './markup.ts';
 import { drawn } from './page.ts';
-import { idsFor, visibleOn } from './write-prototype.ts';
 
 const page = withNumbers(`<!doctype html>
 <html><head><title>Yoga</title><style>p > b { color: red }</style></head>
@@ -73,8 +74,30 @@ test('pictures of wireframes stand where the prototype has room for them', () =>
   );
 });
 
-test('buttons can be seen on any ground, and a colour that can stays as it is', () => {
-  expect(visibleOn('#f3f6fc', '#1f5fd0')).toBe('#1f5fd0');
-  expect(visibleOn('#fffdf5', '#f5c518')).toBe('#f5c518');
-  for (const ground of ['#141a18', '#ffffff']) expect(contrast(ground, visibleOn(ground, ground))).toBeGreaterThanOrEqual(4);
+test('a change of a prototype is done as it is answered', async () => {
+  const [mat = '', list = ''] = [/<img data-qzid="(\d+)"/, /<ul data-qzid="(\d+)"/].map((tag) => tag.exec(page)?.[1]);
+  const answer = {
+    colours: null,
+    write: [{ element: Number(button), html: '<button data-nav="sign-up">Join</button>' }],
+    remove: [Number(mat)],
+    screens: [{ title: 'Sign up', html: '<h1>Welcome', opensFrom: [Number(list)] }],
+    refuse: null,
+  };
+  const fill = async (shape: z.ZodType) => {
+    expect(shape.safeParse({ ...answer, remove: [999] }).error?.issues).toMatchObject([
+      { message: expect.stringContaining('element 999') },
+    ]);
+    return { answer: shape.parse(answer) };
+  };
+  const asking = { model: { fill }, data: { reqid: '', prompt: 'A way to join' }, signal: new AbortController().signal };
+  const { page: after } = await changePrototype(asking as never, { page } as never, { opensNew: false });
+  expect(screensIn(after).map(({ id, title }) => [id, title])).toEqual([
+    ['start', 'Start'],
+    ['classes', 'Classes <b>'],
+    ['sign-up', 'Sign up'],
+  ]);
+  expect(after).toMatch(/<button data-nav="sign-up" data-qzid="\d+">Join<\/button>/);
+  expect(after).toContain(`<ul data-nav="sign-up" data-qzid="${list}"`);
+  expect(after).not.toContain('A mat');
+  expect(after).toContain('Über  uns &amp; mehr');
 });
