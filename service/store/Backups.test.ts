@@ -8,7 +8,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { publicAddress } from '../base/origins.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
-import { Backups } from './Backups.ts';
+import { Backups, frameKeyFile } from './Backups.ts';
 
 test('a service starts with a backup, at any address: with the boards and their pictures', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-backup-'));
@@ -34,7 +34,7 @@ test('a service starts with a backup, at any address: with the boards and their 
   service.inside.database.run('UPDATE servedAt SET url = ?', home);
 
   // What the database alone does not tell: a key of the service's own, and an invitation that no mail server has taken.
-  writeFileSync(join(service.data, 'tools.key'), 'key');
+  for (const name of ['tools.key', frameKeyFile]) writeFileSync(join(service.data, name), 'key');
   await projects.addCollaborator(ada, 'one', 'grace@elsewhere.example', 'Editor');
   service.inside.database.run('UPDATE users SET isVerified = 0');
   const [first = ''] = backup.list();
@@ -43,6 +43,8 @@ test('a service starts with a backup, at any address: with the boards and their 
   const [, yesterday = ''] = backup.list();
   expect(readdirSync(join(today, 'files', 'contents'))).toHaveLength(1);
   expect(readFileSync(join(today, 'tools.key'), 'utf8')).toBe('key');
+  // Whoever has a copy of the data does not read what the running service shows.
+  expect(readdirSync(today)).not.toContain(frameKeyFile);
   expect(readdirSync(join(today, 'outbox'))).toHaveLength(1);
   await service.inside.files.deleteFolder('app');
   await service.close();

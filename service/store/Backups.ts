@@ -1,6 +1,6 @@
 import { constants, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
-import { copyFile, link, mkdtemp, readdir } from 'node:fs/promises';
-import { dirname, join, relative, resolve } from 'node:path';
+import { copyFile, link, mkdir, mkdtemp, readdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import type { Service } from '../Service.ts';
 
 const hour = 3_600_000;
@@ -9,11 +9,14 @@ const daysKept = 7;
 const contents = join('files', 'contents');
 const unfinished = '.unfinished-';
 
+/** What lets windows show applications of the running service. A service that starts with a copy makes itself another. */
+export const frameKeyFile = 'frames.key';
+
 /**
  * What a copy does not have of the data folder: what is copied in another way, what the service makes itself again, and the repositories
  * that coding agents have fetched. All else is in it.
  */
-const leftOut = /^(service\.db.*|files|copies|lock\.db.*|code|\.old)$/;
+const leftOut = /^(service\.db.*|files|copies|lock\.db.*|code|frames\.key)$/;
 
 /**
  * Copies of database and files together, in a folder that a setting names. Each is a whole data folder, with which a service can start.
@@ -62,7 +65,7 @@ export class Backups {
       await this.#copyContents(target, before);
       await this.service.database.copyTo(join(target, 'service.db'));
       await this.#copyContents(target, before);
-      await this.#copyOthers(target);
+      await this.#copyFolder(this.service.folder, target, (name) => !leftOut.test(name));
       const finished = join(this.#folder, new Date().toISOString().slice(0, 19).replace('T', '-').replaceAll(/:/g, ''));
       renameSync(target, finished);
       this.#removeOld(this.#folder);
@@ -86,25 +89,30 @@ export class Backups {
           () => true,
           () => false,
         ));
-      if (!isLinked) await copyIfThere(join(source, name), copy);
+      if (!isLinked) await this.#copyFile(join(source, name), copy);
     }
   }
 
-  async #copyOthers(target: string): Promise<void> {
-    const { folder } = this.service;
-    for (const name of await readdir(folder)) {
-      if (leftOut.test(name)) continue;
-      const isFolder = statSync(join(folder, name), { throwIfNoEntry: false })?.isDirectory();
-      const inside = isFolder ? await readdir(join(folder, name), { recursive: true, withFileTypes: true }) : [];
-      const files = isFolder
-        ? inside.filter((each) => each.isFile()).map((each) => join(each.parentPath, each.name))
-        : [join(folder, name)];
-      for (const file of files) {
-        const copy = join(target, relative(folder, file));
-        mkdirSync(dirname(copy), { recursive: true });
-        if (statSync(file, { throwIfNoEntry: false })?.isFile()) await copyIfThere(file, copy);
-      }
+  async #copyFolder(source: string, target: string, isMeant = (_name: string) => true): Promise<void> {
+    await mkdir(target, { recursive: true });
+    for (const entry of await readdir(source, { withFileTypes: true })) {
+      const [from, to] = [join(source, entry.name), join(target, entry.name)];
+      if (!isMeant(entry.name)) continue;
+      if (entry.isDirectory()) await this.#unlessForeign(this.#copyFolder(from, to));
+      if (entry.isFile()) await this.#copyFile(from, to);
     }
+  }
+
+  #copyFile(file: string, copy: string): Promise<void> {
+    return this.#unlessForeign(copyFile(file, copy, constants.COPYFILE_FICLONE));
+  }
+
+  /** What the service may not read is not its own, and what is gone was deleted meanwhile: the rest is copied all the same. */
+  async #unlessForeign(copying: Promise<void>): Promise<void> {
+    await copying.catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'EACCES') this.service.report(`This is in no backup: ${error.message}`);
+      else if (error.code !== 'ENOENT') throw error;
+    });
   }
 
   /** Of each of the last days its newest copy stays, and of today all. One that cannot be removed holds up nothing. */
@@ -133,11 +141,4 @@ export class Backups {
 function timeOf(path: string): number {
   const [, day, hours = '00', minutes = '00', seconds = '00'] = /(?:^|[/\\])(\d{4}-\d\d-\d\d)(?:-(\d\d)(\d\d)(\d\d))?$/.exec(path) ?? [];
   return day ? Date.parse(`${day}T${hours}:${minutes}:${seconds}Z`) || 0 : 0;
-}
-
-async function copyIfThere(file: string, copy: string): Promise<void> {
-  await copyFile(file, copy, constants.COPYFILE_FICLONE).catch((error) => {
-    // Deleted while this went on.
-    if (error.code !== 'ENOENT') throw error;
-  });
 }

@@ -1,4 +1,5 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { askerNetwork } from '../base/asker.ts';
 import { inTurns } from '../base/one-at-a-time.ts';
@@ -34,6 +35,12 @@ export async function isPassword(
 const noPassword = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('$');
 
 export const createSecret = (): string => randomBytes(32).toString('base64url');
+
+/** A key of the service's own, in a file beside the database: a copy of that alone opens nothing. */
+export function readKeyFile(file: string): Buffer {
+  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+  return readFileSync(file);
+}
 
 export const createCode = (): string => String(randomInt(1_000_000)).padStart(6, '0');
 

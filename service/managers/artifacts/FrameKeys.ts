@@ -1,12 +1,16 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { join } from 'node:path';
 import { cookieName } from '../../base/origins.ts';
 import type { Service } from '../../Service.ts';
+import { frameKeyFile } from '../../store/Backups.ts';
 import type { Tables } from '../../store/Database.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
+import { readKeyFile } from '../../store/secrets.ts';
 import { Artifacts } from './Artifacts.ts';
 
 export const frameKeyTables: Tables = {
   frameSecret: 'CREATE TABLE frameSecret (only INTEGER PRIMARY KEY CHECK (only = 1), secret BLOB NOT NULL)',
+  'the secret of frames has a file of its own': 'DROP TABLE frameSecret',
 };
 
 interface Guest {
@@ -30,9 +34,7 @@ export class FrameKeys {
   private readonly secret: Uint8Array;
 
   constructor(private readonly service: Service) {
-    const { database } = service;
-    database.run('INSERT OR IGNORE INTO frameSecret VALUES (1, ?)', randomBytes(32));
-    this.secret = (database.get<{ secret: Uint8Array }>('SELECT secret FROM frameSecret') as { secret: Uint8Array }).secret;
+    this.secret = readKeyFile(join(service.folder, frameKeyFile));
   }
 
   give(projectid: string, username: string | null, cookies = ''): string {
@@ -52,7 +54,7 @@ export class FrameKeys {
     const { projectid, username, cookies } = guest;
     const places = this.service.use(Artifacts).projectsOf(cid, token);
     const user = username === null ? undefined : accounts.find(username);
-    if (user) return places.some(({ id }) => projects.find(user, id) !== undefined);
+    if (user) return user.isActive === 1 && places.some(({ id }) => projects.find(user, id) !== undefined);
     const isVisitor = username === null && this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
     return isVisitor && places.some(({ id }) => id === projectid);
   }

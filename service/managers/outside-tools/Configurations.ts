@@ -1,8 +1,8 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
+import { readKeyFile } from '../../store/secrets.ts';
 
 /** Whose configuration, of which tool, where. `spaceid` is null outside of workspaces. */
 export interface Owner {
@@ -18,9 +18,7 @@ export class Configurations {
   readonly #key: Buffer;
 
   constructor(private readonly service: Service) {
-    const file = join(dirname(service.files.folder), 'tools.key');
-    if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
-    this.#key = readFileSync(file);
+    this.#key = readKeyFile(join(service.folder, 'tools.key'));
   }
 
   /** What another key has sealed is as good as none. */
