@@ -199,7 +199,8 @@ export const isLook = (key: string): boolean =>
     key,
   );
 
-function wordsIn(value: unknown): string {
+/** A value with all that lies in it, in one line. */
+export function wordsIn(value: unknown): string {
   if (Array.isArray(value)) return value.map(wordsIn).filter(Boolean).join('; ');
   if (typeof value === 'object' && value !== null) {
     const told = Object.entries(value).filter(([key, item]) => item !== false && !isLook(key));

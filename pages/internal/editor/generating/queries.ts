@@ -1,3 +1,4 @@
+import { isLibraryID } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
@@ -21,9 +22,11 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return component ? { cid, ...readComponentModifyData(component, forProto === true) } : { ...failed, cid };
   },
 
-  boardsearch({ page }, query) {
+  async boardsearch(editor, query) {
+    const { page } = editor;
     if (!page) return { ok: false, total: 0, truncated: false, components: [] };
     const pattern = query.pattern ?? query.query;
+    if (query.isWhole === true) return searchBoardComponents(page, query, await namesOfFiles(editor));
     if (!pattern || query.cid) return searchBoardComponents(page, query);
     const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
     return { ...found, total };
@@ -69,6 +72,16 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return { ok };
   },
 };
+
+/** What the files of the project's library are called. */
+async function namesOfFiles(editor: EditorController): Promise<(file: string) => string | undefined> {
+  const usesFiles = editor.page?.childComponents.data.some((each) =>
+    isLibraryID(String(Reflect.get(each, 'imageID') ?? Reflect.get(each, 'fileID') ?? '')),
+  );
+  const library = usesFiles ? await editor.use('imageController') : undefined;
+  await library?.listImages();
+  return (file) => library?.getImageByID('', file)?.name;
+}
 
 /** All that is needed to have the AI change a component. */
 function readComponentModifyData(component: QZ_Component, isForPrototype: boolean): QueryAnswer {

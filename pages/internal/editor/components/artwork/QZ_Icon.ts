@@ -36,6 +36,10 @@ export class QZ_Icon extends withProperties(
   /** It has no text, and so no font section. */
   override readonly hiddenControls = ['fontSize'];
 
+  override getSaidContent(): string {
+    return this.fontClass.replace(/^ti ti-/, '').replaceAll('-', ' ');
+  }
+
   override draw() {
     const weight = Number(this.iconThickness) || 400;
     const own = {

@@ -1,4 +1,5 @@
 import type { IconName } from '#common/icons.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
 import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -52,9 +53,10 @@ export function getCompText(component: QZ_Component & Named): string {
   return component.labelCollectionJSON?.[0]?.text || shortened(written) || artworkName(component) || kindTitleOf(component);
 }
 
-/** The name of a kind in plain words. */
-export const kindTitleOf = ({ kindTitle, NAME }: QZ_Component): string =>
-  kindTitle ?? NAME.replace(/^QZ_|\d*(_html|_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+/** The name of a kind in plain words. Artwork is no photo. */
+export const kindTitleOf = ({ kindTitle, NAME, shape, icon }: QZ_Component & Named): string =>
+  (NAME === 'QZ_ImageComp' && (shape ? 'Shape' : icon ? 'Icon' : '')) ||
+  (kindTitle ?? NAME.replace(/^QZ_|\d*(_html|_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`));
 
 /** The title that a component gives itself, without markup; nothing where it has none of its own. */
 export function displayTitleOf(component: QZ_Component): string {
@@ -79,7 +81,9 @@ const plainTexts = new WeakMap<QZ_Component, readonly [rich: string, plain: stri
 
 /** The text of a component without its markup. */
 export function writtenText(component: QZ_Component & Named): string {
-  const { text } = component;
+  const { text, labelCollectionJSON: labels } = component;
+  // What such a line has as its text never shows.
+  if (labels) return labels.map((label) => plainWords(label.text)).join('\n');
   if (typeof text !== 'string') return '';
   if (component.plainText || !/[<&]/.test(text)) return text;
   const [rich, known = ''] = plainTexts.get(component) ?? [];

@@ -40,6 +40,11 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
   /** What it holds now, for a request to change it; nothing while it is empty. */
   abstract getModifyDesignData(): unknown;
 
+  /** What lies in it speaks for itself. */
+  override getSaidContent(): string {
+    return this.getDisplayTitle();
+  }
+
   /** As an answer speaks of it: by the ids of the page. */
   get generatedContent(): unknown {
     return this.layout;

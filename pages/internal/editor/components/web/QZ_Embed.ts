@@ -99,6 +99,11 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     return this.player ? undefined : inkOnPaper(this);
   }
 
+  override getSaidContent(): string {
+    const { ogtitle, pagedesc } = this.ogDetailsObj;
+    return [ogtitle, this.address, pagedesc].filter(Boolean).join('\n');
+  }
+
   getYouTubeVideo(): { id: string; start: number } | null {
     return QZ_EmbedUtils.getYouTubeVideo(this.embedURL);
   }

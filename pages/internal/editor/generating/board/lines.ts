@@ -1,6 +1,7 @@
+import { isRecord } from '#contract/plain-data.ts';
 import { saidContentOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isLook } from '../about.ts';
+import { isLook, wordsIn } from '../about.ts';
 
 /** In characters, of one line of a page. */
 const longestLine = 2000;
@@ -35,13 +36,13 @@ const known = new WeakMap<QZ_Component, { readonly source: string; readonly line
 
 /** What a component says. Of one that holds a document, each thing in it has a line of its own. */
 export function linesOf(component: QZ_Component): readonly string[] {
-  const { data, text } = component as { data?: unknown; text?: unknown };
-  const source = typeof data === 'string' ? data : String(text ?? '');
+  // Large documents are read once. What else a component says may lie in several properties.
+  const { data: source } = component as { data?: unknown };
   const read = known.get(component);
-  if (read?.source === source && source) return read.lines;
+  if (read && read.source === source) return read.lines;
   const content = saidContentOf(component);
   const lines = (content ? linesIn(content) : writtenText(component).split('\n')).filter((line) => line.trim());
-  known.set(component, { source, lines });
+  if (typeof source === 'string') known.set(component, { source, lines });
   return lines;
 }
 
@@ -49,16 +50,10 @@ export const textOf = (component: QZ_Component, longest = Number.POSITIVE_INFINI
   linesOf(component).join('\n').trim().slice(0, longest);
 
 function linesIn(value: unknown): string[] {
-  if (typeof value === 'string') return value.split('\n');
-  if (typeof value === 'number') return [String(value)];
-  if (typeof value !== 'object' || value === null) return [];
-  if (Array.isArray(value)) {
-    const isRow = value.every((item) => typeof item !== 'object');
-    return isRow ? [value.join(' | ')] : value.flatMap(linesIn);
-  }
+  if (Array.isArray(value)) return value.every((item) => typeof item !== 'object') ? [value.join(' | ')] : value.flatMap(linesIn);
+  if (!isRecord(value)) return wordsIn(value).split('\n');
   const told = Object.entries(value).filter(([key]) => !isLook(key));
-  const own = told.flatMap(([key, item]) =>
-    item === true ? key : typeof item === 'string' || typeof item === 'number' ? String(item) : [],
-  );
-  return [...own.join(', ').split('\n'), ...told.flatMap(([, item]) => (typeof item === 'object' ? linesIn(item) : []))];
+  const isNested = ([, item]: [string, unknown]) => typeof item === 'object';
+  const own = Object.fromEntries(told.filter((entry) => !isNested(entry)));
+  return [...wordsIn(own).split('\n'), ...told.filter(isNested).flatMap(([, item]) => linesIn(item))];
 }

@@ -1,4 +1,5 @@
 import type { Answered } from '#contract/ai/answers.ts';
+import { gridOf } from '#contract/powerups/boardtable/grids.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './boardtable.css';
 import './values.css';
@@ -361,6 +362,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override get generatedContent(): unknown {
     const { fields = [], rows = [] } = this.document ? toSpec(this.document, this.people) : {};
     return { fields: fields.map(({ width: _, ...field }) => field), rows };
+  }
+
+  /** Row by row, as it is read. */
+  override getSaidContent(): unknown {
+    return this.document && gridOf(this.document, this.people);
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

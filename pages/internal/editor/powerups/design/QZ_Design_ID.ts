@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import type { Answered } from '#contract/ai/answers.ts';
+import { presetOfSize } from '#contract/powerups/design/presets.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -22,6 +23,7 @@ import { aiData, conversionPrompt, emptySlots, fillPictures } from './asking.ts'
 import { Design } from './Design.ts';
 import type { MadeFile } from './files/of-design.ts';
 import { pageTurner } from './page-turner.ts';
+import { textsOn } from './texts-on.ts';
 
 export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
 
@@ -73,6 +75,13 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
 
   override get generatedContent(): unknown {
     return this.page && { title: this.getFrameTitle(), page: this.page };
+  }
+
+  /** Its size and what stands there. */
+  override getSaidContent(): unknown {
+    const { page } = this;
+    const size = page && (presetOfSize(page.w, page.h)?.label ?? `${page.w} × ${page.h}`);
+    return [this.getFrameTitle(), size, ...(page ? textsOn(page) : [])].filter(Boolean).join('\n');
   }
 
   override getModifyPrompt(prompt: string): string {

@@ -1,8 +1,11 @@
+import { plainWords } from '#common/utils/plain-words.ts';
+import { decoded } from '#contract/decoded.ts';
 import './journey.css';
 import { confirm } from '#common/widgets/questions.ts';
 import { assetPath } from '#contract/artwork.ts';
 import {
   asStored,
+  type Cell,
   changes,
   forMerging,
   type Icon,
@@ -10,6 +13,7 @@ import {
   journeyForm,
   newJourney,
   readJourney,
+  type Section,
 } from '#contract/powerups/journey.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
@@ -199,6 +203,19 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   protected override get toldContent(): string {
     return this.cjmtext;
+  }
+
+  /** The table row by row: a section, and what it has in each stage. */
+  override getSaidContent(): unknown {
+    const { stageName = '', stages = [], sections = [] } = this.document ?? {};
+    const wordsIn = ({ graphs }: Section, cell?: Cell) => {
+      const text = plainWords(decoded(cell?.content ?? ''));
+      return [text, cell?.label, ...(cell?.icons ?? []).map(({ label }) => label), graphs?.[cell?.num ?? -1]?.label]
+        .filter(Boolean)
+        .join(', ');
+    };
+    const rows = sections.map((section) => [section.name ?? '', ...stages.map(({ id }) => wordsIn(section, section.items[id]))]);
+    return stages.length > 0 ? [[stageName, ...stages.map(({ stage = '' }) => stage)], ...rows] : '';
   }
 
   protected override takeGenerated(content: Readonly<Record<string, unknown>>): boolean {

@@ -94,6 +94,14 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return drawGraph(this, graph);
   }
 
+  /** Its topics, and what leads from one to another. */
+  override getSaidContent(): unknown {
+    const { nodes = [], edges = [] } = this.document ?? {};
+    const labels = new Map(nodes.map(({ id, label }) => [id, label]));
+    const ways = edges.map(({ from, to, label }) => [labels.get(from), label || '→', labels.get(to)].join(' '));
+    return [...nodes.map(({ label }) => label), ...ways].join('\n');
+  }
+
   override get isFitted(): boolean {
     return !this.presence.isFocused;
   }

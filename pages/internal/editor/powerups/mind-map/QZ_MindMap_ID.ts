@@ -1,3 +1,4 @@
+import { plainWords } from '#common/utils/plain-words.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './mind-map.css';
 import type { Point } from '#common/utils/geometry.ts';
@@ -146,6 +147,15 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
 
   get layout(): Direction {
     return directionOf(this.direction);
+  }
+
+  /** Each topic set in below its own. */
+  override getSaidContent(): string {
+    const lines = ({ topic, children }: Topic, indent = ''): string[] => [
+      indent + plainWords(topic),
+      ...children.flatMap((child) => lines(child, `${indent}  `)),
+    ];
+    return this.tree ? lines(this.tree).join('\n') : '';
   }
 
   override getLayerLabel(): string {

@@ -47,6 +47,12 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     return found && { ...found, ...neighbours(items, index) };
   }
 
+  /** Without how it is shown. */
+  override getSaidContent(): unknown {
+    const { settings, ...content } = Object(this.document);
+    return { title: settings?.boardTitle, ...content };
+  }
+
   override getLayerLabel(): string {
     return String(Object(this.document).settings?.boardTitle || this.kindTitle);
   }

@@ -52,6 +52,10 @@ export abstract class Player extends Enterable {
     return pictureAddress(this.fileID);
   }
 
+  override getSaidContent(): string {
+    return [this.text, isLibraryID(this.fileID) ? '' : this.fileID].filter(Boolean).join('\n');
+  }
+
   isBlankState(): boolean {
     return !this.fileID;
   }

@@ -5,7 +5,7 @@ import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { decoded } from '#contract/decoded.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { isRecord, recordsIn } from '#contract/plain-data.ts';
 import type { Parameter } from '#contract/powerups/simulator/model.ts';
 import { changes, findPoints, readSimulation, type Simulation, simulationForm } from '#contract/powerups/simulator.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -256,6 +256,12 @@ export class QZ_DataSimulator_ID
 
   override get generatedContent(): unknown {
     return this.document?.spec ?? undefined;
+  }
+
+  /** What it is about, and what one sets there. */
+  override getSaidContent(): unknown {
+    const { title, description, parameters } = this.document?.spec ?? {};
+    return { title, description, parameters: recordsIn(parameters).map(({ label, value }) => ({ label, value })) };
   }
 
   /** Only the model: what is written anew is one, too. */

@@ -280,6 +280,16 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     return this.document;
   }
 
+  /** Row by row what the cells come to. */
+  override getSaidContent(): unknown {
+    const sheet = this.document;
+    if (!sheet) return undefined;
+    this.results.takeIn(sheet, this.field);
+    const end = endOf(sheet.data);
+    const rows = Array.from({ length: end.row + 1 }, (_, row) => row);
+    return rows.map((row) => Array.from({ length: end.col + 1 }, (_, col) => String(this.results.resultOf(getCellId(row, col)))));
+  }
+
   async generateAI(prompt: string): Promise<void> {
     await aiSource()
       ?.generateAIComp({ prompt, ...this.generating.fields }, this.eid, this.NAME)

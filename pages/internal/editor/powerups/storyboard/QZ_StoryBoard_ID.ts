@@ -7,6 +7,7 @@ import { mergedStoryboard, storyboardForMerging } from '#contract/powerups/story
 import {
   type BoardSettings,
   changes,
+  type Entry,
   type EntryList,
   entriesOf,
   entryNouns,
@@ -274,7 +275,17 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   override getSaidContent(): unknown {
     const { scenes = [], settings } = this.document ?? {};
     const { characters, customScenes } = settings?.storyboardSettings ?? {};
-    const told = scenes.map(({ title, frames }) => ({ title, frames }));
+    const nameIn = (list: readonly Entry[] = [], id?: string) => list.find((entry) => entry.id === id)?.name;
+    const told = scenes.map(({ title: scene, frames }) => ({
+      ...(scenes.length > 1 && { scene }),
+      frames: frames.map(({ title, description, metadata, characterId, customSceneId }) => ({
+        title,
+        description,
+        character: nameIn(characters, characterId),
+        scene: nameIn(customScenes, customSceneId),
+        notes: Object.values(metadata).filter(Boolean),
+      })),
+    }));
     return { title: settings?.boardTitle, scenes: told, characters, customScenes };
   }
 

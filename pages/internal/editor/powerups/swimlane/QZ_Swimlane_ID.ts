@@ -77,6 +77,25 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
     return this.document?.rows.find(({ id }) => id === this.selectedRowId);
   }
 
+  /** The title of the lane at this height of the page. */
+  laneAt(y: number): string | undefined {
+    const { rows = [] } = this.document ?? {};
+    let foot = this.y;
+    const heights = heightsIn(rows, this.height);
+    const lane =
+      y < foot
+        ? undefined
+        : rows.find((_, index) => {
+            foot += heights[index] ?? 0;
+            return y < foot;
+          });
+    return lane && (lane.title ?? '');
+  }
+
+  override getSaidContent(): string {
+    return (this.document?.rows ?? []).map(({ title }) => title).join('\n');
+  }
+
   /** The panels then have its colour. An empty id selects none. */
   selectRow(rowId: string): void {
     if (rowId === this.selectedRowId || (rowId && this.isReadonly)) return;

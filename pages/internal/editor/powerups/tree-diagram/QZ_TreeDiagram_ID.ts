@@ -270,6 +270,16 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     return this.tree && { type: this.designType, title: this.text, tree: serializeNode(this.tree) };
   }
 
+  /** Each node set in below its own, with all that is known of it. */
+  override getSaidContent(): string {
+    const lines = (node: TreeNode, indent = ''): string[] => {
+      const { name, role, department, owner, url, note, status, blocks, children } = node;
+      const own = [name, role, department, owner, url, note, status === 'none' ? '' : status, ...blocks.map((block) => block.name)];
+      return [indent + own.filter(Boolean).join(', '), ...children.flatMap((child) => lines(child, `${indent}  `))];
+    };
+    return [this.text, ...(this.tree ? lines(this.tree) : [])].filter(Boolean).join('\n');
+  }
+
   getAITreeData(): string {
     return this.tree ? JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) }) : decoded(this.treeData);
   }

@@ -38,6 +38,10 @@ const swatch = {
 export class QZ_ColorCode_ID extends withProperties(Widget, swatch, customCSS()) {
   override readonly kindTitle = 'Colour swatch';
 
+  override getSaidContent(): string {
+    return this.selectedColor.toUpperCase();
+  }
+
   /** It shows a colour as it is, on every board. */
   override inkColor(): undefined {}
 

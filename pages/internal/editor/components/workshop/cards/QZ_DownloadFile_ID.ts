@@ -50,6 +50,10 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
     return this.shownName || this.kindTitle;
   }
 
+  override getSaidContent(): string {
+    return this.shownName;
+  }
+
   async download(): Promise<void> {
     if (isWebAddress(this.fileID)) return openWebPage(this.fileID);
     await downloadStored(pictureAddress(normalizeFileID(this.fileID)), this.shownName);

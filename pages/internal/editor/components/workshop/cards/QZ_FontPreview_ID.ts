@@ -50,6 +50,10 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
     return getVariantRows(getFontInfo(this).variants);
   }
 
+  override getSaidContent(): string {
+    return [this.fontType, this.text].join('\n');
+  }
+
   setPreviewType(previewType: PreviewType): void {
     this.previewType = previewType;
     this.sizeToContent(PREVIEW_WIDTHS[previewType]);

@@ -37,6 +37,10 @@ export class QZ_RSSFeed_ID extends withProperties(Widget, feed) {
     });
   }
 
+  override getSaidContent(): unknown {
+    return [this.text, this.rssUrl, ...this.items.map(({ title }) => title)].filter(Boolean).join('\n');
+  }
+
   /** Address and items are one undo step. A feed that cannot be read says why, and what was shown stays. */
   async fetchRSSFeed(url: string): Promise<void> {
     this.fetching?.abort();

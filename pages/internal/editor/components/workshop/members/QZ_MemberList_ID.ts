@@ -17,6 +17,10 @@ export class QZ_MemberList_ID extends withProperties(Widget, list) {
   override readonly kindTitle = 'Member list';
   private search = '';
 
+  override getSaidContent(): string {
+    return [this.text, ...memberEntries().map(({ name }) => name)].join('\n');
+  }
+
   filterMembers(searchText: string): void {
     this.search = searchText.trim().toLowerCase();
     this.render();

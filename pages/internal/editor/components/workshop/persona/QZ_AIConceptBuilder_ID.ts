@@ -80,6 +80,10 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
     return this.characterName;
   }
 
+  override getSaidContent(): string {
+    return [this.characterName, this.characterRole, this.characterBio].filter(Boolean).join('\n');
+  }
+
   /** A copy belongs to whoever has made it, and remembers nothing. */
   override renewOwnIds(): void {
     this.lastGeneratedCid = '';

@@ -157,6 +157,10 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     return { title: text, instructions: systemPrompt, outputType };
   }
 
+  override getSaidContent(): string {
+    return [this.text, this.systemPrompt].filter(Boolean).join('\n');
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const data = `${this.text} : system prompt: ${this.systemPrompt}, output type: ${this.outputType}`;
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;

@@ -128,6 +128,12 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     return { title: this.text, options: this.options };
   }
 
+  override getSaidContent(): unknown {
+    const votes = (index: number) => this.tally.get(String(index))?.length ?? 0;
+    const options = this.options.map((option, index) => textOf(option) + (votes(index) > 0 ? `: ${counted(votes(index), 'vote')}` : ''));
+    return [this.text, ...options].join('\n');
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'poll', this.described);
   }

@@ -122,6 +122,11 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     return { title: this.text, ideas: this.ideas };
   }
 
+  override getSaidContent(): unknown {
+    const votes = (id: string) => this.tally.get(id)?.length ?? 0;
+    return [this.text, ...this.ideas.map(({ id, text }) => text + (votes(id) > 0 ? `: ${counted(votes(id), 'vote')}` : ''))].join('\n');
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'idea listing', this.described);
   }

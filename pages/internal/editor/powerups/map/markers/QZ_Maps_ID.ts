@@ -89,6 +89,11 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     return [toolButton('Marker List', 'list', toggle), this.isListOpen ? this.list(document) : nothing];
   }
 
+  override getSaidContent(): unknown {
+    const { title, markers = [] } = this.document ?? {};
+    return { title, markers: markers.map((marker) => ({ name: nameOf(marker), description: marker.description })) };
+  }
+
   override getLayerLabel(): string {
     return this.document?.title || this.kindTitle;
   }

@@ -143,6 +143,11 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     </li>`;
   }
 
+  override getSaidContent(): unknown {
+    const { title, legend, regions = [] } = this.document ?? {};
+    return { title, legend, regions: regions.map(({ name, value }) => [name, value].filter((each) => each !== undefined).join(': ')) };
+  }
+
   override getLayerLabel(): string {
     return this.document?.regions.length ? this.document.title : this.kindTitle;
   }

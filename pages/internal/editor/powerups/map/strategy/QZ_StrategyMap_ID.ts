@@ -111,6 +111,11 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     </header>`;
   }
 
+  override getSaidContent(): unknown {
+    const { title, shapes = [] } = this.document ?? {};
+    return { title, shapes: shapes.map(({ type, label, places = [] }) => ({ name: label || type, places: places.join(' – ') })) };
+  }
+
   override getLayerLabel(): string {
     return this.document?.title ?? this.kindTitle;
   }
