@@ -160,6 +160,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getDisplayTitle?(): string;
   /** What the AI reads of it on a page, where neither its text nor its `generatedContent` says that in words. */
   getSaidContent?(): unknown;
+  /** What else is true of it for who cannot see it, such as how the votes stand, or the name of its format. */
+  getState?(): string;
   /** The name by which agents know the kind, where users call it otherwise. */
   declare readonly AILABEL?: string;
   /** The user is about to place it: it takes what depends on who does so. */

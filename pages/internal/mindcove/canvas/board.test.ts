@@ -265,6 +265,7 @@ test('a block goes right of what is in sight; without room, right of all in its 
   const list = await editor.use('componentList');
   expect(list?.getFinalOffsets(200, 200)).toEqual({ offsetXPos: 330, offsetYPos: 0 });
   expect(list?.getFinalOffsets(3000, 3000).offsetXPos).toBe(330);
+  await expect.poll(() => Math.round(editor.viewCenter.x)).toBe(330 + 1500);
 });
 
 test('what is added does not come to lie under the timer', async () => {

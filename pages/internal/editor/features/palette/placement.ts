@@ -153,13 +153,7 @@ export const placementOperations = {
     const band = { y: offsetYPos, height };
     const ends = this.getSortedComponentsByX(0).flatMap((component) => (isBeside(component, band) ? [component.x + component.width] : []));
     const place = { offsetXPos: Math.max(offsetXPos, ...ends) + rowGap, offsetYPos };
-    const { canvas, SCALE } = this.editor;
-    const { offsetLeft, offsetTop } = canvas.area;
-    canvas.holder.scrollTo({
-      left: offsetLeft + place.offsetXPos * SCALE - 100,
-      top: offsetTop + offsetYPos * SCALE - 100,
-      behavior: 'smooth',
-    });
+    this.editor.centerOn({ x: place.offsetXPos + width / 2, y: offsetYPos + height / 2 }, 'smooth');
     return place;
   },
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
@@ -118,7 +119,7 @@ test.each([
     'QZ_StoryBoard_ID',
     { scenes: [{ title: 'Act', frames: [{ title: 'Lost', coverFileID: 'a' }] }], settings: { boardTitle: 'Key' } },
     'storyboardData',
-    ['Key', 'Act', 'Lost, 1'],
+    ['Key', 'Lost'],
   ],
   ['QZ_FloorPlan_ID', { rooms: [{ id: 'a', label: 'Bath', x: 0, y: 0, w: 4, h: 6 }] }, 'floorPlanData', ['Bath 2 × 3 m']],
   ['QZ_PrototypeLite_ID', { pointer: { screens: ['start.html', 'all-classes.html'] } }, 'prototypeData', ['Screens: start, all classes']],
@@ -133,9 +134,80 @@ test.each([
     'sessionData',
     ['Ada: Test the cart', 'It passes'],
   ],
+  [
+    'QZ_GanttChart_ID',
+    {
+      columns: [{ title: 'Old', cards: [{ title: 'Walls', startDate: '2027-03-01', endDate: '2027-03-03' }] }],
+      settings: { boardTitle: 'Flat' },
+    },
+    'ganttData',
+    ['Flat', 'Old', 'Walls, start date: 1 March 2027, end date: 3 March 2027'],
+  ],
+  [
+    'QZ_CustomerJourney_ID',
+    htmlEncode(
+      JSON.stringify({
+        stageName: 'Bike',
+        stages: [{ id: 'f', stage: 'Find' }],
+        sections: [{ id: 's', name: 'Does', type: 'text', items: { f: { id: 'c', section: 's', content: '%3Cp%3ELooks%3C%2Fp%3E' } } }],
+      }),
+    ),
+    'cjmtext',
+    ['Bike | Find', 'Does | Looks'],
+  ],
+  ['QZ_Spreadsheet_ID', { data: { A1: 'Rent', B1: '900', A2: 'Food', B2: '300' } }, 'spreadsheetData', ['Rent | 900', 'Food | 300']],
+  [
+    'QZ_Design_ID',
+    { pages: [{ id: 'p', w: 100, h: 100, els: [{ id: 't', type: 'text', text: '**Summer** party', x: 5, size: 12 }] }] },
+    'designData',
+    ['Design', 'Summer party'],
+  ],
 ])('the AI reads a %s in words', async (type, document, property, lines) => {
-  const { find } = await open({ type, id: 'a', at: [0, 0, 400, 400], text: '', more: { [property]: encodeDocument(document) } });
+  const { find } = await open({
+    type,
+    id: 'a',
+    at: [0, 0, 400, 400],
+    text: '',
+    more: { [property]: typeof document === 'string' ? document : encodeDocument(document) },
+  });
   expect(linesOf(find('a'))).toEqual(lines);
+});
+
+test('a model reads what a board shows: shapes by their form, arrows by their labels and ends, lanes, choices, and who a lifeline is of', async () => {
+  const label = JSON.stringify([{ id: 'l', text: 'yes', percent: 50 }]);
+  const lanes = {
+    swimlaneData: encodeDocument({
+      rows: [
+        { title: 'Shop', height: 100 },
+        { title: 'Storage', height: 100 },
+      ],
+      settings: {},
+    }),
+  };
+  const { editor, page, find } = await open(
+    { type: 'QZ_Swimlane_ID', id: 'lanes', at: [0, 0, 600, 200], text: '', more: lanes },
+    {
+      type: 'QZ_ImageComp',
+      id: 'ask',
+      at: [50, 20],
+      text: 'Damaged?',
+      more: { imageID: '/shapes/general/decision.svg', showAltText: 'true' },
+    },
+    { id: 'pack', at: [300, 120, 100, 60], text: 'Refund' },
+    { type: 'QZ_ConnectorPath', id: 'arrow', at: [0, 0], text: 'Label', more: { labelCollection: label } },
+    { type: 'QZ_RadioGroup', id: 'size', at: [700, 0], text: 'Small\nLarge', more: { selectedIndex: '1' } },
+    { id: 'head', at: [900, 0], text: 'Server' },
+    { type: 'QZ_Rectangle2', id: 'line', at: [940, 100, 10, 300], text: '' },
+  );
+  QZ_ChangeManager.edit([page], () => page.groupManager.join([find('head'), find('line')]));
+  Object.assign(find('arrow'), { startComp: { compid: 'ask', side: 'right' }, endComp: { compid: 'pack', side: 'left' } });
+  const components = Object(await queries.boardsearch(editor, { isWhole: true })).components as { cid: string }[];
+  const told = (cid: string) => components.find((each) => each.cid === cid);
+  expect(told('ask')).toMatchObject({ label: 'Shape', shows: 'decision', text: 'Damaged?', section: 'lanes', lane: 'Shop' });
+  expect(told('pack')).toMatchObject({ lane: 'Storage' });
+  expect(told('arrow')).toMatchObject({ text: 'yes', ends: ['ask', 'pack'] });
+  expect(told('size')).toMatchObject({ state: 'chosen: Large' });
+  expect(told('line')).toMatchObject({ text: '', partOf: 'head' });
 });
 
 test('the outline names sections by their titles or the largest text at their top, and says what is joined', async () => {

@@ -48,6 +48,7 @@ function pictureIn({ imageID }: Picture, nameOf: (file: string) => string | unde
 
 /** What is chosen or set in a part of a screen. */
 function stateOf(component: QZ_Component): string {
+  if (component.getState) return component.getState();
   const { selected, selectedIndex, selectedIndexes, percentage, rating, month, year } = component as unknown as Record<string, unknown>;
   const items = textOf(component).split(component.HVALUES ? ',' : '\n');
   const named = [selectedIndexes ?? selectedIndex].flat().flatMap((index) => items[Number(index)]?.trim() || []);

@@ -77,11 +77,14 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
     return this.page && { title: this.getFrameTitle(), page: this.page };
   }
 
-  /** Its size and what stands there. */
   override getSaidContent(): unknown {
-    const { page } = this;
-    const size = page && (presetOfSize(page.w, page.h)?.label ?? `${page.w} × ${page.h}`);
-    return [this.getFrameTitle(), size, ...(page ? textsOn(page) : [])].filter(Boolean).join('\n');
+    return [this.getFrameTitle(), ...(this.page ? textsOn(this.page) : [])].join('\n');
+  }
+
+  /** The size of its page, which is another one than it has on the board. */
+  override getState(): string {
+    const { w, h } = this.page ?? { w: 0, h: 0 };
+    return w ? (presetOfSize(w, h)?.label ?? `${w} × ${h} pixels`) : '';
   }
 
   override getModifyPrompt(prompt: string): string {

@@ -14,6 +14,7 @@ import {
 } from '../../base/rendering.ts';
 import { FilledFrame } from '../FilledFrame.ts';
 import { freeSpotBeside } from './free-spot.ts';
+import { postSizes, screenSizes } from './sizes.ts';
 
 export { QZ_DesignFrame_IDQuickSettings, QZ_DesignFrame_IDSettings } from './design-toolbar.ts';
 
@@ -41,6 +42,11 @@ export class QZ_DesignFrame_ID
   get generating() {
     const { width, height } = this.contentSize;
     return { ...this.words, fields: { modifyData: { width, height, modify: false } } };
+  }
+
+  override getState(): string {
+    const { designWidth, designHeight } = this;
+    return [...screenSizes, ...postSizes].find(({ width, height }) => width === designWidth && height === designHeight)?.label ?? '';
   }
 
   /** Of the room below the title. */

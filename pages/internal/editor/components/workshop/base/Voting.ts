@@ -26,6 +26,12 @@ export abstract class Voting extends Owned {
     return this.tally.get(String(key))?.length ?? 0;
   }
 
+  /** What people have chosen so far, and how often. */
+  protected standing(options: Iterable<readonly [key: string | number, name: string]>, chosen = 'votes'): string {
+    const counts = Array.from(options, ([key, name]) => [name, this.countOf(key)] as const).filter(([, count]) => count > 0);
+    return counts.length > 0 ? `${chosen}: ${counts.map(([name, count]) => `${name} ${count}`).join(', ')}` : '';
+  }
+
   override ownInInstance(): readonly string[] {
     return [...this.mergedTexts, ...ownersOwn];
   }

@@ -87,6 +87,10 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
       }`;
   }
 
+  override getState(): string {
+    return this.standing(Object.entries(answers).map(([key, [label]]) => [key, label]));
+  }
+
   private side(key: Answer, total: number): unknown {
     const [label, name, color] = answers[key];
     const voters = (this.tally.get(key) ?? []).map(idOf);

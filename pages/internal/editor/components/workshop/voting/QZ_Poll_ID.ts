@@ -129,9 +129,11 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   }
 
   override getSaidContent(): unknown {
-    const votes = (index: number) => this.tally.get(String(index))?.length ?? 0;
-    const options = this.options.map((option, index) => textOf(option) + (votes(index) > 0 ? `: ${counted(votes(index), 'vote')}` : ''));
-    return [this.text, ...options].join('\n');
+    return [this.text, ...this.options.map(textOf), this.getState()].filter(Boolean).join('\n');
+  }
+
+  override getState(): string {
+    return this.standing(this.options.map((option, index) => [index, textOf(option)]));
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

@@ -129,6 +129,10 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     return { title: this.text, options: this.options };
   }
 
+  override getState(): string {
+    return this.standing(this.options.entries(), 'spun');
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'spinning wheel', this.described);
   }

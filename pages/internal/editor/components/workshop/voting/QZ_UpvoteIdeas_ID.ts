@@ -123,8 +123,11 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   }
 
   override getSaidContent(): unknown {
-    const votes = (id: string) => this.tally.get(id)?.length ?? 0;
-    return [this.text, ...this.ideas.map(({ id, text }) => text + (votes(id) > 0 ? `: ${counted(votes(id), 'vote')}` : ''))].join('\n');
+    return [this.text, ...this.ideas.map(({ text }) => text), this.getState()].filter(Boolean).join('\n');
+  }
+
+  override getState(): string {
+    return this.standing(this.ideas.map(({ id, text }) => [id, text]));
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
