@@ -66,7 +66,10 @@ export async function askAsUser<Answer, Refusal = { readonly error: string }>(
 ): Promise<{ readonly answer?: Answer; readonly refusal?: Refusal; readonly status?: number }> {
   const response = await postAsUser(address, fields, signal).catch(() => undefined);
   const said = await response?.json().catch(() => undefined);
-  if (response?.ok && said && !said.error) return { answer: said };
+  if (response?.ok && said && !said.error) {
+    tellStored(address.replace(/^.*\//, ''), [JSON.stringify(fields)]);
+    return { answer: said };
+  }
   return typeof said?.error === 'string' ? { refusal: said, status: response?.status ?? 0 } : {};
 }
 
@@ -93,17 +96,17 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) {
-      tellStored(call);
+      tellStored(call.method, call.values);
       call.resolve(reply.result);
     } else call.reject(new Error(reply?.error ?? incompleteReply));
   }
 }
 
 /** A question stores nothing, and whole pages hold more than what was just typed: the project tells of that. */
-const storesNothing = /^(get|list|find|search|check|is|has|load|savePage|saveNew|saveRevision)/;
+const storesNothing = /^((get|list|find|search|check|is|has|load|suggest)([A-Z]|$)|savePage|saveNew|saveRevision)/;
 
-function tellStored({ method, values }: WaitingCall): void {
-  if (isAnythingKept() && !storesNothing.test(method)) for (const value of values) wasStored(value);
+function tellStored(method: string, values: readonly string[]): void {
+  if (isAnythingKept() && !storesNothing.test(method)) wasStored(values.map((now) => ({ now })));
 }
 
 /** The address names the first call only; the form carries them all. */

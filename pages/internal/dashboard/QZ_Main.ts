@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import { startingMark } from '#common/logo.ts';
+import { putUnfinishedAside } from '#common/unfinished.ts';
 import { consumeUrlFlag } from '#common/utils/addresses.ts';
 import { followModel } from '#common/utils/ai.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
@@ -38,6 +39,8 @@ export class QZ_Main extends withOperations(
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;
   readonly addUserLog = addUserLog;
+  /** The application is to end, and nobody can be asked any more. */
+  readonly putAside = putUnfinishedAside;
   readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {
@@ -68,6 +71,7 @@ export class QZ_Main extends withOperations(
     await afterPaint();
     void this.connectNotices();
     void this.loadLabelsAndTemplates();
+    void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
     void dashboardController.getUserOptions();
     dashboardController.followWork();
     if (this.detectURLPath().type === 'ai') await dashboardController.projectController.startWithAI();

@@ -80,8 +80,12 @@ test.each([
 
 test.each([
   ['somebody else takes the field away', () => document.querySelector('main')?.replaceChildren(), ['Dear all, & more']],
-  ['the project has them', () => wasStored('<p>Dear&nbsp;all, &amp; more</p>'), []],
-  ['the project had the same words before', () => wasStored('Dear all, more. 2', 'Dear all, more.'), ['Dear all, & more']],
+  ['the project has them', () => wasStored([{ now: '<p>Dear&nbsp;all, &amp; more</p>' }]), []],
+  [
+    'the project had the same words before',
+    () => wasStored([{ now: 'Dear all, more. 2', before: 'Dear all, more.' }]),
+    ['Dear all, & more'],
+  ],
 ])('words stay here when %s', async (_case, happen, expected) => {
   document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Field"></textarea>');
   await write('Field', 'Dear all, & more');
@@ -97,6 +101,6 @@ test('what was cut off is offered until its user has it elsewhere', async () => 
   await page.getByRole('button', { name: 'Show' }).click();
   await expect.element(page.getByLabelText('Words')).toHaveValue('A whole paragraph of it.');
   await userEvent.keyboard('{Escape}');
-  wasStored('A whole paragraph of it.');
+  wasStored([{ now: 'A whole paragraph of it.' }]);
   expect(await wordsKept()).toEqual([]);
 });

@@ -3,17 +3,13 @@ import { downloadWithNotice } from '../utils/download.ts';
 import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { notice } from '../widgets/notice.ts';
-import type { Kept } from './drawer.ts';
+import { isCutOff, type Kept } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
-
-/** A word or two is sooner typed again than read of in a notice. */
-const fewLetters = 12;
 
 /** Tells its user what was cut off while they wrote it here. What they had left themselves waits in its field. */
 export async function offerKept(): Promise<void> {
   await keepTyped();
-  const kept = await openDrawer();
-  const cutOff = kept.filter(({ isLeft, file, words }) => !isLeft && (file || words.trim().length >= fewLetters));
+  const cutOff = (await openDrawer()).filter(isCutOff);
   if (cutOff.length > 0) notice('What you were writing is still here', { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
 }
 

@@ -24,6 +24,8 @@ interface Typed {
 /** So long it takes until what is typed lies on this machine, in milliseconds. */
 const keepTime = 1000;
 
+const longText = 100_000;
+
 /** No service takes longer to refuse a change, in milliseconds. */
 const answerTime = 20_000;
 
@@ -114,9 +116,10 @@ export async function throwAway(id: string): Promise<void> {
   await letGo(id).catch(tellConsole);
 }
 
-/** The project or the service has this text now, and did not have it `before`: whoever has typed it needs no other copy. */
-export function wasStored(text: string, before = ''): void {
-  const isIn = (words: string) => words.trim() !== '' && holdsWords(text, words) && !(before && holdsWords(before, words));
+/** The project or the service has these texts now, and did not have what is new in them before: whoever has typed that needs no other copy. */
+export function wasStored(texts: readonly { readonly now: string; readonly before?: string }[]): void {
+  const isIn = (words: string) =>
+    words.trim() !== '' && texts.some(({ now, before }) => holdsWords(now, words) && !(before && holdsWords(before, words)));
   for (const [field, each] of typed) {
     const words = field.isConnected ? wordsIn(field) : each.words;
     if (!isIn(words)) continue;
@@ -124,10 +127,12 @@ export function wasStored(text: string, before = ''): void {
     stored.set(each.id, { words, date: Date.now() });
     forget(each);
   }
-  for (const { id, words } of left.values()) if (isIn(words)) void throwAway(id);
+  // A long text would take a while to look through for all of them.
+  const isLong = texts.some(({ now }) => now.length > longText);
+  for (const { id, words, date } of left.values()) if ((!isLong || date > Date.now() - answerTime) && isIn(words)) void throwAway(id);
 }
 
-/** The owner takes back what was typed in a field, or in several of an element, as its user has asked. */
+/** The owner takes back what was typed in an element, as its user has asked. */
 export function giveUpIn(element: Element): void {
   for (const [field, each] of typed) {
     if (!element.contains(field)) continue;

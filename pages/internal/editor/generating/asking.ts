@@ -1,3 +1,4 @@
+import { wasStored } from '#common/kept/typing.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
 import type { Rework } from '#contract/ai/hands.ts';
@@ -219,7 +220,7 @@ export const askingOperations = {
     signal?.addEventListener('abort', cancel, { once: true });
     let late: ReturnType<typeof setTimeout> | undefined;
     try {
-      return await new Promise<AIAnswer>((resolve, reject) => {
+      const answer = await new Promise<AIAnswer>((resolve, reject) => {
         const end = (answer: AIAnswer | Error) => (answer instanceof Error ? reject(answer) : resolve(answer));
         this.asked.set(reqid, { key, sent: Date.now(), end });
         const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
@@ -249,6 +250,8 @@ export const askingOperations = {
           if ('refused' in reply) reject(new Error(reply.refused));
         });
       });
+      wasStored([{ now: data.prompt }]);
+      return answer;
     } finally {
       clearTimeout(late);
       this.asked.delete(reqid);

@@ -1,4 +1,5 @@
 import { io } from 'socket.io-client';
+import { isAnythingKept, wasStored } from '#common/kept/typing.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isInApplication } from '#common/shell.ts';
@@ -188,7 +189,9 @@ export const connectingOperations = {
     const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
     const reply = await sending.catch(() => ({ refused: 'The service did not answer.' }));
     if ('failed' in reply) return reply.failed;
-    return 'refused' in reply ? reply.refused : undefined;
+    if ('refused' in reply) return reply.refused;
+    if (isAnythingKept()) wasStored([{ now: JSON.stringify(fields) }]);
+    return undefined;
   },
 } satisfies ThisType<RoomController>;
 

@@ -50,7 +50,7 @@ function searchBox(place: string, search: (words: string) => unknown): TemplateR
   };
   const isWriting = isTextField(document.activeElement);
   return html`<label class="qz-field editor-zoom-search">
-    ${icon('search')}<input id="qzZoomSearchInput" aria-label="Search this ${place}" placeholder="Search this ${place}" ?autofocus=${!isWriting} @keydown=${press} />
+    ${icon('search')}<input id="qzZoomSearchInput" data-passing aria-label="Search this ${place}" placeholder="Search this ${place}" ?autofocus=${!isWriting} @keydown=${press} />
   </label>`;
 }
 

@@ -6,11 +6,15 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** What somebody has typed is in the project once a step has it. */
 export function tellStored(step: QZ_UndoDAO): void {
-  if (!isAnythingKept()) return;
-  if (step instanceof QZ_MetaUndo) for (const each of step.metaObj) tellStored(each);
-  if (step instanceof QZ_PropUndo) tellText(step.obj.e2xml.settings.properties[step.name], step.val);
-  if (step instanceof QZ_PositionUndo && step.index === -1)
-    for (const value of Object.values(step.obj.e2xml.settings.properties)) tellText(value);
+  if (isAnythingKept()) wasStored(textsOf(step));
 }
 
-const tellText = (now: unknown, before: unknown = '') => typeof now === 'string' && wasStored(now, String(before));
+function textsOf(step: QZ_UndoDAO): { now: string; before?: string }[] {
+  if (step instanceof QZ_MetaUndo) return step.metaObj.flatMap(textsOf);
+  if (step instanceof QZ_PropUndo) {
+    const now = step.obj.e2xml.settings.properties[step.name];
+    return typeof now === 'string' ? [{ now, before: String(step.val) }] : [];
+  }
+  const isNew = step instanceof QZ_PositionUndo && step.index === -1;
+  return isNew ? Object.values(step.obj.e2xml.settings.properties).flatMap((now) => (typeof now === 'string' && now ? { now } : [])) : [];
+}

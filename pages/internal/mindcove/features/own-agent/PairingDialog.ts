@@ -67,7 +67,7 @@ export class PairingDialog {
       </p>
       <label class="qz-label"
         >Pairing code
-        <input
+        <input data-private
           id="qzAgentBridgeCodeInput"
           class="qz-field"
           inputmode="numeric"

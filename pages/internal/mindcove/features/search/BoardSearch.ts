@@ -63,6 +63,7 @@ export class BoardSearch {
       html`<label class="qz-field"
           >${icon('search')}<input
             type="search"
+            data-passing
             aria-label="Search this board"
             placeholder="Search this board"
             autofocus

@@ -47,7 +47,7 @@ export class QZ_MemberList_ID extends withProperties(Widget, list) {
     const filter = ({ currentTarget }: Event) => this.filterMembers((currentTarget as HTMLInputElement).value);
     return html`${this.heading()}
       <div class="widget-adding">
-        ${icon('search')}<input class="widget-field" aria-label="Search members" placeholder="Search members" @input=${filter} @focus=${restShortcuts} @blur=${wakeShortcuts} />
+        ${icon('search')}<input class="widget-field" data-passing aria-label="Search members" placeholder="Search members" @input=${filter} @focus=${restShortcuts} @blur=${wakeShortcuts} />
       </div>
       <ul class="widget-list is-close">${members.map(row)}</ul>
       <footer class="widget-foot">${members.filter(({ online }) => online).length} online out of ${counted(members.length, 'member')}</footer>`;
