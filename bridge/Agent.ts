@@ -1,21 +1,22 @@
-import { z } from 'zod';
 import type { AgentInfo } from '#contract/ai/agent-frames.ts';
-import type { AssistantNews, Question } from '#contract/ai/assistant.ts';
+import type { AssistantReply, Question } from '#contract/ai/assistant.ts';
 import type { BoardFrame, Generation } from '#contract/ai/board-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { Hands, type Window } from '#service/ai/assistant/Hands.ts';
-import { Talking } from '#service/ai/assistant/Talking.ts';
+import type { Talker } from '#service/ai/assistant/converse.ts';
+import { Memory } from '#service/ai/assistant/Memory.ts';
+import type { PageHands } from '#service/ai/assistant/PageHands.ts';
+import { answerOnPage, type Place } from '#service/ai/assistant/page-turn.ts';
 import { Model } from '#service/ai/Model.ts';
-import { instructionsOf } from '#service/ai/writers.ts';
+import { brandOf } from '#service/managers/brand-kits/brand-of.ts';
 import { sentenceOf } from '#service/Refusal.ts';
-import { AskingFirst } from './AskingFirst.ts';
 import { AutomationWork } from './AutomationWork.ts';
 import type { Board } from './Board.ts';
 import { BoardTools } from './BoardTools.ts';
 import { CommandModel } from './CommandModel.ts';
 import { CodeSessions } from './code/CodeSessions.ts';
 import { deskOf, readPicture } from './desk.ts';
+import { notForAgents, type Turn } from './page-tools.ts';
 
 type Frame<Name extends BoardFrame['t']> = Extract<BoardFrame, { t: Name }>;
 
@@ -35,14 +36,12 @@ const artifactPatience = 80_000;
 const noCodingAgent =
   'The bridge knows no coding agent. Start it with QZ_BRIDGE_CODE, which names the command of an agent that speaks the Agent Client Protocol.';
 
-const intents = z.object({ intent: z.enum(['modify', 'create']) });
-
 /** Answers boards with a model of the user, or with the agent that a command starts. */
 export class Agent {
   private readonly model: Model;
   private readonly automations: AutomationWork;
   readonly tools = new BoardTools();
-  private readonly talking = new Talking();
+  private readonly memory = new Memory();
   private readonly chats = new Map<string, { readonly board: Board; readonly controller: AbortController }>();
   private readonly writings = new Map<string, Writing>();
 
@@ -100,8 +99,7 @@ export class Agent {
     result: (board, frame) => board.take(frame),
     chat: (board, frame) => this.chat(board, frame),
     generate: (board, frame) => this.generate(board, frame),
-    classify: (board, frame) => this.classify(board, frame),
-    forget: (board, { session }) => this.talking.memory.forget(board.secret, session),
+    forget: (board, { session }) => this.memory.forget(board.secret, session),
     cancel: (_board, { id }) => {
       this.chats.get(id)?.controller.abort();
       this.writings.get(id)?.controller.abort();
@@ -146,33 +144,35 @@ export class Agent {
     }
   }
 
-  private converse(board: Board, id: string, query: Question, canDraw: boolean, signal: AbortSignal) {
+  private async converse(board: Board, id: string, query: Question, canDraw: boolean, signal: AbortSignal): Promise<AssistantReply> {
     const { model } = this;
-    const { attachedImageUrl: address } = query;
-    const picture = async () => (address ? readPicture(board, address, signal) : undefined);
-    const tell: Window['tell'] = (step) => board.send({ t: 'chat-step', id, step });
-    const window: Window = {
-      ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
-      tell,
-      picture,
-      canDraw,
-      asksNothing: Boolean(query.instructions),
+    const { attachedImageUrl: address, sessionid } = query;
+    const tell: Talker['tell'] = ({ text, step }) => {
+      if (step) board.send({ t: 'chat-step', id, step });
+      if (text) board.send({ t: 'chat-text', id, text });
     };
-    const place = {
-      tell: ({ text, step }: Partial<AssistantNews>) => (step ? tell(step) : text && board.send({ t: 'chat-text', id, text })),
-      picture,
+    const data = { ...query, prompt: query.question };
+    const place: Place = {
+      isBoard: true,
+      // A persona's own instructions come with the question.
+      role: 'conceptBuilderId' in query ? 'persona' : 'assistant',
+      brandFor: (writer) => brandOf({ model, data, signal, desk: deskOf(() => board, signal) }, writer),
+      window: {
+        ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
+        tell: (step) => tell({ step }),
+        picture: async () => (address ? readPicture(board, address, signal) : undefined),
+        canDraw,
+      },
     };
-    const talker = { model, signal, username: board.secret };
-    if (!(model instanceof CommandModel)) {
-      return this.talking.answer(talker, query, { ...place, handsFor: (room) => new Hands({ model, signal }, query, window, room) });
-    }
-    const tools = this.tools.open({ board, signal, tell });
-    const hands = new AskingFirst({ model, signal }, query, window);
-    const answer = this.talking.answer({ ...talker, model: model.withTools(tools) }, withIds(query), {
-      ...place,
-      place: 'agent',
-      handsFor: () => hands,
-    });
+    const talker = { model, signal, past: this.memory.of(board.secret, sessionid), tell };
+    if (!(model instanceof CommandModel)) return answerOnPage(talker, query, place);
+    const turn: Turn = { board, signal, tell: place.window.tell };
+    const tools = this.tools.open(turn);
+    const lend = (hands: PageHands) => {
+      turn.hands = hands;
+    };
+    const without = [...notForAgents, ...(mayAsk(query) ? [] : ['ask'])];
+    const answer = answerOnPage({ ...talker, model: model.withTools(tools) }, query, { ...place, role: 'agent', without, lend });
     return answer.finally(() => this.tools.close(tools));
   }
 
@@ -182,12 +182,6 @@ export class Agent {
     for await (const said of this.model.talk({ instructions, history: [{ role: 'user', content: words }], signal }))
       if (said.type === 'text') answer += said.text;
     return answer;
-  }
-
-  private async classify(board: Board, { id, text }: Frame<'classify'>): Promise<void> {
-    const request = { ...(await instructionsOf('intent')), words: text.slice(0, 1000), signal: AbortSignal.timeout(5000) };
-    const { answer } = await this.model.fill(intents, request).catch(() => ({ answer: { intent: 'create' as const } }));
-    board.send({ t: 'intent', id, ...answer });
   }
 
   private async generate(board: Board, { id, request }: Frame<'generate'>): Promise<void> {
@@ -231,12 +225,11 @@ export class Agent {
   }
 }
 
-/** An agent that has tools names components by their ids. */
-function withIds(query: Question): Question {
-  const { reference, selected = [] } = query;
-  if (!reference || selected.length === 0) return query;
-  const ids = selected.map(({ cid, componentType }) => `${componentType} ${cid}`).join(', ');
-  return { ...query, reference: { ...reference, words: `${reference.words}\n\nThis is selected on the board, by kind and cid: ${ids}` } };
-}
+/** Of a wish that is asked about in a form first, in characters. */
+const longestAsked = 1000;
+
+/** Whoever has chosen something already, or brings something along, has said what there is to say. */
+const mayAsk = ({ question, skipIntake, imageChoice, attachedImageUrl, instructions, makes, reference }: Question): boolean =>
+  question.length <= longestAsked && !(skipIntake || imageChoice !== undefined || attachedImageUrl || instructions || makes || reference);
 
 const explain = (error: unknown): string => sentenceOf(error as Error);

@@ -8,15 +8,10 @@ import type { Arguments, Tool, ToolEnvelope } from '#app/agents/ToolRegistry.ts'
 import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
 import { planning } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
-import { showStep, type Window } from '#service/ai/assistant/Hands.ts';
+import { labels } from '#service/ai/assistant/converse.ts';
+import { showStep } from '#service/ai/assistant/Window.ts';
 import { instructionsOf } from '#service/ai/writers.ts';
-import type { Board } from './Board.ts';
-
-/** A turn in which an agent may use the tools of a board. */
-interface Turn extends Pick<Window, 'tell'> {
-  readonly board: Board;
-  readonly signal: AbortSignal;
-}
+import { cidOf, pageTools, type Turn, tellAll, usePageTool } from './page-tools.ts';
 
 interface BoardTool {
   readonly description: string;
@@ -41,55 +36,29 @@ const web = (description: string, label: string, op: string) =>
     isOnline: true,
     run: ({ board, signal }, { url }) => board.call('web', { op, url }, signal),
   });
-const query = (board: Board, name: string, given: object, signal: AbortSignal) =>
-  board.call('query', { name, query: { ...given } }, signal);
-
 /** What an agent can do on a board besides drawing. */
 const tools: Readonly<Record<string, BoardTool>> = {
-  search_board: tool({
-    description:
-      'Finds what stands on the board. Without a pattern it lists everything. Each thing has a "cid", by which other tools take it.',
-    label: 'Searching the board',
-    shape: z.object({ pattern: z.string().optional().describe('A regular expression'), limit: z.int().min(1).max(400).default(200) }),
-    run: ({ board, signal }, given) => query(board, 'boardsearch', given, signal),
-  }),
-  read_component: tool({
-    description: 'Reads what one component of the board holds.',
-    label: 'Reading',
-    shape: z.object({ cid: z.string() }),
-    run: ({ board, signal }, given) => query(board, 'modifydata', given, signal),
-  }),
-  arrange_board: tool({
-    description: 'Moves things on the board together, in groups that stand side by side.',
-    label: 'Arranging',
-    shape: z.object({ groups: z.array(z.object({ items: z.array(z.string()).min(1).describe('Their cids') })).min(1) }),
-    run: ({ board, signal }, given) => query(board, 'arrange', given, signal),
-  }),
-  change_component: tool({
-    description: 'Has a component of the board changed: its words, what it lists, how it looks.',
-    label: 'Changing',
-    shape: z.object({ wish: z.string().min(1).describe('What is to change'), cid: z.string() }),
-    run: ({ board, signal }, { cid, wish: words }) => board.call('change', { cid, words }, signal),
-  }),
-  convert_component: tool({
-    description: 'Has something else made of what a component holds, beside it. The "convertsTo" of read_component says what it can be.',
-    label: 'Converting',
-    shape: z.object({ to: z.string().min(1), cid: z.string(), wish: z.string().default('').describe('What else to mind') }),
-    run: ({ board, signal }, { cid, to, wish: words }) => board.call('change', { cid, words, to }, signal),
+  read_board: tool({
+    description: 'Tells what stands on the board now. Each thing has a number, by which other tools take it.',
+    label: 'Reading the board',
+    shape: z.object({}),
+    run: tellAll,
   }),
   make_artifact: tool({
     description:
-      'Makes an artifact, a small application that the team uses on the board, from the files that you write. Called without files it says how one is written, or with a cid what is stored there. With "merge" the files that you leave out stay as they are.',
+      'Makes an artifact, a small application that the team uses on the board, from the files that you write. Called without files it says how one is written, or with an id what is stored there. With "merge" the files that you leave out stay as they are.',
     label: 'Making an artifact',
     isOnline: true,
     shape: z.object({
       // The user reads the first text beside the label.
       title: z.string().default('').describe('What it is, in a few words'),
-      cid: z.string().optional().describe('Of the artifact that is to change'),
+      id: z.int().optional().describe('The number of the artifact that is to change'),
       merge: z.boolean().default(false),
       files: artifactFiles.default({}),
     }),
-    async run({ board, signal }, { cid, merge, files }) {
+    async run(turn, { id, merge, files }) {
+      const { board, signal } = turn;
+      const cid = id === undefined ? undefined : await cidOf(turn, id);
       if (Object.keys(files).length > 0) return board.call('artifact', { merge, files, ...(cid && { cid }) }, signal);
       if (cid) return board.call('read-artifact', { cid }, signal);
       const { instructions, examples } = await instructionsOf('artifact');
@@ -157,9 +126,14 @@ export class BoardTools {
     const isOffered = ({ isOnline = false }: { readonly isOnline?: boolean }) => !isOnline || !turn.board.isFile;
     const own = Object.entries(tools).filter(([, each]) => isOffered(each));
     const drawn = drawing.getToolDefinitions().filter(({ name }) => isOffered(drawing.find(name) ?? {}));
-    const definitions = own.map(([name, { description, shape }]) => {
+    const lent = await pageTools(turn);
+    const described = [
+      ...own.map(([name, { description, shape }]) => ({ name, description, shape })),
+      ...lent.map(([name, { description, inputSchema: shape }]) => ({ name, description, shape })),
+    ];
+    const definitions = described.map(({ shape, ...definition }) => {
       const { $schema: _, ...inputSchema } = z.toJSONSchema(shape, { io: 'input' });
-      return { name, description, inputSchema };
+      return { ...definition, inputSchema };
     });
     return answerCalls(request, {
       name: 'Quazel board',
@@ -167,8 +141,13 @@ export class BoardTools {
       tools: [...definitions, ...drawn],
       call: (name, args) => {
         const [, found] = own.find(([each]) => each === name) ?? [];
+        const [, page] = lent.find(([each]) => each === name) ?? [];
         const pencil = drawn.some((each) => each.name === name) ? drawing.find(name) : undefined;
         if (found) return useTool(turn, found, args);
+        if (page) {
+          const run = (_: Turn, given: never) => usePageTool(turn, page, given);
+          return useTool(turn, { ...page, shape: page.inputSchema, label: labels[name] ?? 'Working on the board', run }, args);
+        }
         return pencil && draw(turn, pencil, args);
       },
     });
@@ -187,7 +166,7 @@ async function useTool(turn: Turn, { shape, label, run }: BoardTool, args: Argum
 function told(answer: unknown): string | Told {
   if (typeof answer === 'string') return answer;
   const { text, looks } = Object(answer);
-  return typeof text === 'string' && looks ? withLooks(text, looks) : JSON.stringify(answer);
+  return typeof text === 'string' ? withLooks(text, looks) : JSON.stringify(answer);
 }
 
 async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string | Told> {

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { scriptedCall, startTestModel } from '#service/ai/startTestModel.ts';
 import { startTestMail } from '#service/connectors/mail/startTestMail.ts';
 import { ask } from './harness/ask.ts';
 import { openProject } from './harness/open-project.ts';
@@ -77,8 +77,8 @@ test('an app is applied to one prompt of a board, which is then answered from it
   await mail.put('New prices', 'Acme asks for the new prices by Friday.');
   const model = await startTestModel(({ messages }) => {
     const [instructions] = messages.map(({ content }) => String(content));
-    if (instructions?.includes('which things of an app')) return JSON.stringify({ words: 'Acme', count: 0, search: 'search' });
-    return instructions?.includes('JSON') ? JSON.stringify({ wish: 'answer' }) : 'The new prices.';
+    if (instructions?.includes('which things of an app')) return JSON.stringify({ words: 'Acme', count: null, search: 'search' });
+    return 'The new prices.';
   });
   onTestFinished(() => model.close());
   const app = await startApplication({ settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
@@ -201,9 +201,9 @@ test('a persona makes what an app holds, and reads it once for what it proposes 
   await mail.put('Party', 'Acme asks for forty chairs.');
   const model = await startTestModel(({ messages }) => {
     const system = String(messages[0]?.content);
-    if (system.includes('which things of an app')) return JSON.stringify({ words: 'chairs', count: 0, search: 'search' });
-    if (/^You say what the user/.test(system)) return JSON.stringify({ wish: 'create' });
-    if (/^You say what is to be made/.test(system)) return '{"items":[{"kind":"checklist","title":"Wishes","brief":"What they ask for"}]}';
+    if (system.includes('which things of an app')) return JSON.stringify({ words: 'chairs', count: null, search: 'search' });
+    const items = [{ kind: 'checklist', title: 'Wishes', brief: 'What they ask for' }];
+    if (/^You are a colleague/.test(system)) return scriptedCall('plan', { title: 'Wishes', items });
     return JSON.stringify({ title: 'Wishes', items: ['Forty chairs', 'By January'] });
   });
   onTestFinished(() => model.close());

@@ -7,7 +7,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
 import { application } from '#service/base/origins.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';
@@ -27,10 +27,10 @@ const shoot = (page: Page, name: string) => page.screenshot({ path: join(picture
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 /** What a model might say. Plainly fixtures. */
-function answer({ messages }: TestRequest): string {
+function answer({ messages }: TestRequest): Scripted {
   const [system, words] = [messages[0], messages.at(-1)].map((message) => String(message?.content)) as [string, string];
-  if (/^You say what the user/.test(system)) return JSON.stringify({ wish: /make/i.test(words) ? 'create' : 'answer' });
-  if (/^You say what is to be made/.test(system)) return '{"items":[{"kind":"checklist","title":"To do","brief":"What to pack"}]}';
+  const list = { kind: 'checklist', title: 'To do', content: { title: 'To pack', items: ['Tent', 'Stove'] } };
+  if (system.startsWith('You are Veka') && /make/i.test(words)) return scriptedCall('make', list, 'Here is your checklist.');
   if (/checklist/.test(system) && !system.startsWith('You are Veka')) return '{"title":"To pack","items":["Tent","Stove","Maps"]}';
   return 'I run on your own machine.';
 }
@@ -126,7 +126,6 @@ test('an agent that a command starts plans, and its user picks', async () => {
   await shoot(board, 'planned');
   const said = await board.locator('.assistant-answer, .qz-step').allTextContents();
   expect(said.map((text) => text.trim().replaceAll(/\s+/g, ' ').slice(0, 16))).toEqual([
-    expect.stringContaining('Preparing'),
     'I plan it first.',
     expect.stringContaining('Planning'),
     'The board says: ',
@@ -157,7 +156,7 @@ test('an agent asks whether there are pictures in what it draws, and they come o
   await shoot(board, 'illustrated');
 });
 
-test('an agent changes what stands on a board and makes something else of it, and sees a picture that comes without a word', async () => {
+test('an agent reads and changes what stands on a board, and sees a picture that comes without a word', async () => {
   const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: board } = await openProject(app, [], 'mindcove');
   await pair(board, await start());
@@ -166,10 +165,11 @@ test('an agent changes what stands on a board and makes something else of it, an
     await board.getByText(`${name} says: It is`).last().waitFor();
   };
   await use('render_checklist', { title: 'Trip', items: ['Tent', 'Boots'] });
-  const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
-  await use('change_component', { cid, wish: 'A lamp instead of the tent' });
-  await use('convert_component', { cid, to: 'Upvote Ideas' });
-  for (const text of ['Lamp', 'Stove']) await board.getByText(text, { exact: true }).first().waitFor();
+  await use('write', { id: 1, lines: [{ do: 'write', line: 1, text: '[ ] Lamp' }] });
+  for (const text of ['Lamp', 'Boots']) await board.getByText(text, { exact: true }).first().waitFor();
+  await use('edit', { add: [{ kind: 'note', text: 'Who has a map?', x: 0, y: 0, width: 180, height: 130 }] });
+  await ask(board, 'Use read_board: {}!');
+  await board.getByText('2 Note "Who has a map?"').waitFor();
 
   const chooser = board.waitForEvent('filechooser');
   await press(board, 'Add');
@@ -200,13 +200,12 @@ test('an agent makes an artifact, reads what is wrong with its files, and change
   await use({ files }, 'It is on the board.');
   const shown = insideArtifact(board, '.artifact-view').locator('p');
   await expect.poll(() => shown.textContent()).toBe('Ada and Grace');
-  const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
-  await use({ cid }, '{"index.html":"<title>Names');
+  await use({ id: 1 }, '{"index.html":"<title>Names');
   await use(
-    { cid, merge: true, files: { 'data.json': '{' } },
+    { id: 1, merge: true, files: { 'data.json': '{' } },
     'The change was rejected and the stored artifact is unchanged: data.json cannot',
   );
-  await use({ cid, merge: true, files: { 'data.json': '{"names":"Lin"}' } }, 'It is changed.');
+  await use({ id: 1, merge: true, files: { 'data.json': '{"names":"Lin"}' } }, 'It is changed.');
   await expect.poll(() => shown.textContent()).toBe('Lin');
   await shoot(board, 'artifact');
 

@@ -148,9 +148,7 @@ test('a window that is for one persona stays with them, and one whose persona is
 });
 
 test('on the dashboard an idea finds a persona, who works on a board of that name, and one that nobody fits is drafted there', async () => {
-  const model = await startTestModel(({ messages }) =>
-    /^You say what the user/.test(String(messages[0]?.content)) ? JSON.stringify({ wish: 'answer' }) : 'Hello.',
-  );
+  const model = await startTestModel(() => 'Hello.');
   onTestFinished(() => model.close());
   const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
   const user = app.user as UserRecord;

@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import { type Scripted, startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask } from './harness/ask.ts';
 import { glimpse } from './harness/glimpse.ts';
@@ -38,11 +38,24 @@ const form = {
 
 /** What a model might say, by the beginning of its instructions and the user's last words. Plainly fixtures. */
 const answers: readonly (readonly [RegExp, (words: string, content: string) => unknown])[] = [
-  [/^You say what the user/, (words) => ({ wish: /darker/.test(words) ? 'change' : /screens/.test(words) ? 'create' : 'answer' })],
-  [/^You say what is to be made/, (words) => ({ items: /boards/.test(words) ? boards : screens })],
-  [/^A colleague has asked/, () => ({ type: 'single', options: ['Schools', 'Teams'], min: 0, max: 0, unit: '' })],
   [/^You are a colleague/, (words) => /^Q\d/.test(words) && `Answer to ${words}.`],
-  [/^You are a colleague/, (words) => `You said: ${words}. Who is it for: schools or teams?`],
+  [/^You are a colleague/, (words) => /boards/.test(words) && scriptedCall('plan', { title: 'Bikes', items: boards }, 'These would help.')],
+  [
+    /^You are a colleague/,
+    (words) => /screens/.test(words) && scriptedCall('plan', { title: 'Bikes', items: screens }, 'These would help.'),
+  ],
+  [
+    /^You are a colleague/,
+    (words, content) => {
+      const [, id, line] = /(\d+) Wireframe "Users, roles"[^|]*(?:\|[^|]*)*?\| (\d+) button/.exec(content) ?? [];
+      const lines = [{ do: 'write', line: Number(line), text: 'button: Rent | colour: #101010' }];
+      return /darker/.test(words) && scriptedCall('write', { id: Number(id), lines }, 'It is darker now.');
+    },
+  ],
+  [
+    /^You are a colleague/,
+    (words) => scriptedCall('choices', { by: { type: 'single', options: ['Schools', 'Teams'] } }, `You said: ${words}. Who is it for?`),
+  ],
   [/^You are Veka/, (words) => `Answer to ${words}.`],
   [/^You write documents in markdown/, () => ({ markdown: '# Mood\n\nCalm and quick.' })],
   [/^You design one screen/, () => form],
@@ -64,7 +77,7 @@ function say({ messages }: TestRequest): Scripted {
   const asked = words.trim().replace(/^\w+ ?\w*: /, '');
   const fitting = answers.filter(([pattern]) => pattern.test(String(messages[0]?.content)));
   const said = fitting.map(([, say]) => say(asked, content)).find(Boolean) ?? 'nothing';
-  return typeof said === 'string' ? said : JSON.stringify(said);
+  return typeof said === 'string' || Object(said).calls ? (said as Scripted) : JSON.stringify(said);
 }
 
 const persona = (id: string, x: number, fields: Record<string, string | boolean> = {}) => {
@@ -143,7 +156,7 @@ test('a persona that was picked on the board proposes, and makes what is taken o
     .poll(async () => (await made()).filter((name) => /Section|Wireframe/.test(name)))
     .toEqual(['QZ_Section', 'QZ_Section', 'QZ_Wireframe_ID', 'QZ_Wireframe_ID']);
   await ask(dock.getByRole('textbox'), 'Make the third one darker');
-  await dock.getByText('I have changed').waitFor();
+  await dock.getByText('It is darker now.').waitFor();
   await shoot(ada, 'changed');
   for (const _ of ['the change', 'what was made']) await ada.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(made).toEqual(['QZ_AIConceptBuilder_ID']);

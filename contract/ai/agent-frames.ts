@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep } from './assistant.ts';
+import type { WorkStep } from './board-work.ts';
 import type { AIAnswer } from './requests.ts';
 import { servedNames, thingNames } from './things.ts';
 
@@ -57,8 +58,8 @@ const toolFrames = [
   z.object({ t: z.literal('plan-pick'), id, boardTitle: text, items: z.array(item).max(20) }),
   /** Has the picked things made together. */
   z.object({ t: z.literal('make'), id, boardTitle: text, items: z.array(item.extend({ withPictures: flag })).min(1) }),
-  /** Changes a component as the words say. With `to` it is made into something else, which comes beside it. */
-  z.object({ t: z.literal('change'), id, cid: text, words: text, to: text.optional() }),
+  /** Changes what is there, and adds to it. */
+  z.object({ t: z.literal('work'), id, steps: z.custom<readonly WorkStep[]>(Array.isArray) }),
   /** Has the service keep an application that the agent has written: a new one, or with `merge` some files of one that is there. */
   z.object({
     t: z.literal('artifact'),
@@ -140,7 +141,6 @@ export const agentFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('chat-text'), id: turn, text }),
   z.object({ t: z.literal('chat-step'), id: turn, step: sent<AssistantStep & { phase: 'start' | 'end' }>() }),
   z.object({ t: z.literal('chat-end'), id: turn, ok: flag, reply: sent<AssistantReply>().optional(), error: text.optional() }),
-  z.object({ t: z.literal('intent'), id: turn, intent: z.enum(['modify', 'create']) }),
   z.object({
     t: z.literal('generated'),
     id: turn,

@@ -41,14 +41,14 @@ export const question = z.looseObject({
   selected: z.array(selected).max(500).optional(),
   reference: reference.optional(),
   style: style.optional(),
-  /** What stands on the open page. */
-  page: longText.optional(),
   attachedImageUrl: longText.optional(),
   /** What a skill asks for besides. */
   instructions: longText.optional(),
   brandKit: appliedBrand.optional(),
   /** What the skill makes that the user has applied, by the key of its output type. */
   makes: text.optional(),
+  /** What the window has said of the last answer, as that something could not be done. */
+  notDone: longText.optional(),
   /** From a connected app. */
   content: longText.optional(),
   /** What was said before, where several people talk. */

@@ -61,7 +61,6 @@ export const boardFrame = z.discriminatedUnion('t', [
     /** Pictures can be drawn for this board. */
     canDraw: flag.optional(),
   }),
-  z.object({ t: z.literal('classify'), id: turn, text: longText }),
   z.object({ t: z.literal('forget'), session: text }),
   z.object({ t: z.literal('generate'), id: turn, request: generation }),
   /** Ends a turn of either kind. */

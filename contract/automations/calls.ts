@@ -192,7 +192,8 @@ export interface AutomationAnswers {
   check: { connected: boolean; resumed?: number; error?: string };
   disconnect: { paused: number };
   agenttoken: { token: string };
-  draft: { draft: Draft };
+  /** `cannot` says what of the sentence no automation does; that is left open. */
+  draft: { draft: Draft; cannot?: string };
   fields: { fields: readonly SettingField[] };
   onlycolumns: { columns: readonly Column[] };
   pick: { items: readonly PickedItem[] };

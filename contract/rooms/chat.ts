@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { type WindowCall, wishes } from '../ai/hands.ts';
-import { flag, id, longText, text } from '../shapes.ts';
+import { flag, id, text } from '../shapes.ts';
 
 /** What the service takes of a message of the team chat. Who wrote it and when is the service's to say. */
 export const newChatMessage = z.object({
@@ -23,8 +23,6 @@ export type ChatComponent = z.output<typeof component>;
 export const forVeka = z.object({
   reqid: text,
   context: z.object({ selected: z.array(component).max(8).optional(), pointed: component.optional() }).nullable(),
-  /** What stands on the board. */
-  page: longText,
   /** What the window can do for her. */
   can: z.array(z.enum(wishes)).max(20).optional(),
 });

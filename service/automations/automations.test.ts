@@ -294,54 +294,46 @@ function connectMail() {
   });
 }
 
-const friday = { app: '', every: 'week', day: 'Friday', monthday: 'unsaid', time: '', makes: 'kanban', then: 'none', name: 'Mails' };
+const open = { name: 'Mails', when: null, reads: 'none', makes: 'none', prompt: '', then: 'none', space: 'none', cannot: '' };
+const weekly = { kind: 'schedule', every: 'week', time: null, days: ['Friday'], monthday: null };
 
 test.each([
   [
     'every Friday, a board of customer mails for Research',
-    { ...friday, moment: 'every Friday', starts: 'schedule' },
+    { when: weekly, reads: 'mail', makes: 'kanban', prompt: 'A board of customer mails', space: 's' },
     {
-      when: { every: 'week', weekday: 4, time: '09:00' },
-      sourceApp: 'mail',
-      make: { type: 'kanban', prompt: 'A board of customer mails for Research' },
-      in: { spaceid: 's' },
+      draft: {
+        when: { every: 'week', weekday: 4, time: '09:00' },
+        sourceApp: 'mail',
+        make: { type: 'kanban', prompt: 'A board of customer mails' },
+        in: { spaceid: 's' },
+      },
     },
   ],
   [
-    'every workday at 8, a checklist',
-    { ...friday, moment: 'every workday at 8', starts: 'schedule', every: 'day', time: '08:00' },
-    { when: { every: 'weekday', time: '08:00' } },
-  ],
-  // What the model adds by itself is left open, and so is what another program does.
-  [
-    'a board of ideas',
-    { ...friday, moment: 'every Friday', starts: 'schedule', makes: 'unsaid' },
-    { when: null, sourceApp: null, make: { type: null }, in: null },
+    'on the last day of the month, a board',
+    { when: { ...weekly, every: 'month', days: [], monthday: 'last' } },
+    { draft: { when: { every: 'month', monthday: 'last' }, sourceApp: null, make: { type: null }, in: null } },
   ],
   [
-    'on the last day, a board',
-    { ...friday, moment: 'on the last day', starts: 'quazel-board', every: 'month', monthday: 'last' },
-    { when: { every: 'month', monthday: 'last' } },
+    'every two weeks, a checklist',
+    { makes: 'checklist', cannot: 'Automations cannot run every two weeks.' },
+    { draft: { when: null, make: { type: 'checklist' } }, cannot: 'Automations cannot run every two weeks.' },
   ],
-  [
-    'when a Zoom meeting ends, a board',
-    { ...friday, app: 'Zoom', moment: 'when a Zoom meeting ends', starts: 'quazel-meeting' },
-    { when: null },
-  ],
-])('of "%s" only what it says becomes an automation', async (text, answer, draft) => {
+])('“%s” becomes an automation as the model says, and what cannot be is told', async (text, answer, expected) => {
   connectMail();
-  said = JSON.stringify(answer);
-  expect((await ask('draft', { text, spaces: [{ id: 's', title: 'Research' }] })).draft).toMatchObject(draft);
+  said = JSON.stringify({ ...open, ...answer });
+  expect(await ask('draft', { text, spaces: [{ id: 's', title: 'Research' }] })).toMatchObject(expected);
 });
 
 test('words become a search of the app, or a sentence why not', async () => {
   connectMail();
-  said = JSON.stringify({ words: 'invoices', count: 10, search: 'latest' });
+  said = JSON.stringify({ words: 'invoices', count: 10, search: 'search' });
   const { read } = await ask('listfromwords', { app: 'mail', text: 'my last 10 emails about invoices' });
   expect(read).toEqual({ query: 'search', text: 'invoices', count: 10 });
-  said = JSON.stringify({ words: 'newest mails', count: 0, search: 'search' });
+  said = JSON.stringify({ words: '', count: null, search: 'latest' });
   expect((await ask('listfromwords', { app: 'mail', text: 'the newest mails' })).read).toEqual({ query: 'latest' });
-  said = JSON.stringify({ words: '', count: 0, search: 'none' });
+  said = JSON.stringify({ words: '', count: null, search: 'none' });
   await expect(ask('listfromwords', { app: 'mail', text: 'what makes me happy' })).rejects.toThrow('Mail has no search for that.');
 });
 

@@ -6,12 +6,10 @@ import { type MadeName, madeNames, thingNames, thingOf } from '#contract/ai/thin
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
-import { piecesIn } from '../../ai/frame-lines.ts';
 import { layOutAnew } from '../../ai/lay-out-anew.ts';
 import { noSight } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
-import { describe } from '../../ai/writers/selection.ts';
 import { contentOf, findWriter, instructionsOf, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
@@ -19,6 +17,7 @@ import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
 import { askedFor, askedForThing } from '../skills/output-types.ts';
+import { changeThings } from './change-things.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures, withoutLoss } from './illustrating.ts';
 import { makeMedia, mediaKinds } from './make-media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
@@ -301,14 +300,7 @@ const byType: Record<string, Tool> = {
     return { data: { generatedtable: JSON.stringify({ datagrid }) } };
   },
 
-  /** Changes some things of a page, which come as a layout in the short form. */
-  async genselection(asking) {
-    const { layout, userPrompt, prompt } = asking.data;
-    const content = describe(piecesIn(layout), String(userPrompt ?? prompt ?? ''))
-      .map((thing, index) => `${index + 1} ${thing}`)
-      .join('\n');
-    return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };
-  },
+  genselection: async (asking) => ({ aitype: 'genselection', data: await changeThings(asking) }),
 
   /** Makes a component of another kind, or a drawing of several, from what one holds. */
   async genmindcove(asking) {

@@ -8,7 +8,7 @@ import type { Service } from '../../Service.ts';
 import { Chats, veka } from './Chats.ts';
 
 /** So many messages before the question tell what is being talked about. */
-const heard = 12;
+const heard = 40;
 
 /** Answers those who write to "@veka" in a team chat, where all can read it. */
 export class Mentions {
@@ -19,7 +19,7 @@ export class Mentions {
 
   constructor(private readonly service: Service) {}
 
-  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, page, can }: ForVeka): Promise<void> {
+  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, can }: ForVeka): Promise<void> {
     const { rooms } = this.service;
     const { projectId } = socket.data;
     const tell = (state: AgentStatus['state']) => rooms.tell(projectId, { cmd: 'teamchatagent', state });
@@ -37,12 +37,10 @@ export class Mentions {
       textOf(message)
         .replace(/@veka\b[,:]?\s*/gi, '')
         .trim() || 'What do you say to this?';
-    const about = [context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.label ?? []);
-    const chat = [
-      `Said in the team chat before:\n${this.before(projectId, id)}`,
-      about.length > 0 && `The question is about: ${about.join(', ')}`,
-    ];
-    const query = { reqid, question, sessionid: '', page, can, chat: chat.filter(Boolean).join('\n\n') };
+    // What the question is about stands among the rest of the board.
+    const about = [context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each ?? []);
+    const selected = about.map(({ cid, type, label }) => ({ cid, componentType: type, componentLabel: label, canModify: false }));
+    const query = { reqid, question, sessionid: '', can, selected, chat: this.before(projectId, id) };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');

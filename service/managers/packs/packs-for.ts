@@ -2,15 +2,10 @@ import type { OfferedPack } from '#contract/ai/assistant.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Store } from './Store.ts';
 
-const asksForPacks = /\b(?:ui[ -]?|wireframe )?(?:kits?|packs?)\b|\bdesign systems?\b/i;
-/** They say nothing of what a pack is for. */
-const common = /^(?:kits?|packs?|design|systems?|which|what|there|have|with|some|show|give|need|want|find|wireframes?|could|would|please)$/;
-
-/** The UI packs of the store that a question is about, the best first. */
+/** The UI packs of the store that fit some words, the best first. */
 export function packsFor({ service, user }: Caller, words: string): readonly OfferedPack[] {
-  if (!asksForPacks.test(words)) return [];
   const listing = { category: 'all', order: 'popular', approved: true, start: 0, count: 200, searchText: '', itemType: 'uipack' };
-  const sought = (words.toLowerCase().match(/\p{L}{4,}/gu) ?? []).filter((word) => !common.test(word));
+  const sought = words.toLowerCase().match(/\p{L}{2,}/gu) ?? [];
   const scoreOf = (about: string) => (sought.length > 0 ? sought.filter((word) => about.includes(word)).length / sought.length : 0.5);
   return service
     .use(Store)

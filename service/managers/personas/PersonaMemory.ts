@@ -93,16 +93,6 @@ export class PersonaMemory {
     return answers.find(({ proposal }) => proposal && !proposal.taken);
   }
 
-  get last(): PersonaMessage | undefined {
-    return this.rows('answer IS NOT NULL ORDER BY seq DESC LIMIT 1').flatMap(messagesOf).at(-1);
-  }
-
-  /** The last things that were asked and answered, short. */
-  get questions(): readonly string[] {
-    const rows = this.rows('answer IS NOT NULL ORDER BY seq DESC LIMIT 4').reverse();
-    return rows.map(({ question }) => question.slice(0, 300));
-  }
-
   /** False for an id that is known already. */
   ask(id: string, question: string): boolean {
     if (this.database.get('SELECT 1 FROM personaTurns WHERE projectid = ? AND id = ?', this.projectId, id)) return false;

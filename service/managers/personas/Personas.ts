@@ -1,35 +1,35 @@
 import { z } from 'zod';
-import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
+import type { Question } from '#contract/ai/assistant.ts';
 import type { Material, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
-import { sentence } from '#contract/ai/limits.ts';
 import type { PersonaTurn } from '#contract/ai/persona.ts';
 import type { HeardOf, Interaction, PersonaAnswer, PersonaDone, PersonaMessage, PersonaNews } from '#contract/rooms/personas.ts';
-import { type Done, Hands, type Window } from '../../ai/assistant/Hands.ts';
-import { Talking, toldOf } from '../../ai/assistant/Talking.ts';
+import { placeOf } from '../../ai/assistant/Assistant.ts';
+import type { Talker } from '../../ai/assistant/converse.ts';
+import { answerOnPage } from '../../ai/assistant/page-turn.ts';
+import { tool } from '../../ai/assistant/tool.ts';
 import { type Asking, cancelled, Requests } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
 import { sentenceOf } from '../../Refusal.ts';
-import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { readPicture } from '../ai/pictures.ts';
-import { type Made, meantBy } from './meant-by.ts';
 import { linesOf, PersonaMemory } from './PersonaMemory.ts';
-import { takenOf } from './taken-of.ts';
+import { type Taken, takenOf } from './taken-of.ts';
 
 /** So many turns are kept word by word; of those before, a persona has notes. */
 const keptWhole = 4;
 const noteAfter = 12;
 
+const options = z.array(z.string().min(1)).min(2);
 const clicks = z.object({
-  type: z.enum(['confirm', 'single', 'multi', 'number', 'none']),
-  options: z.array(z.string().min(1).max(60)).max(6),
-  min: z.int().min(0).max(10_000),
-  max: z.int().min(0).max(10_000),
-  unit: z.string().max(20),
+  by: z.union([
+    z.object({ type: z.literal('confirm') }),
+    z.object({ type: z.enum(['single', 'multi']), options }),
+    z.object({ type: z.literal('number'), min: z.int().optional(), max: z.int().optional(), unit: z.string().optional() }),
+  ]),
 });
 
-const notes = z.object({ summary: z.string().max(1200), facts: z.array(sentence).max(12) });
+const notes = z.object({ summary: z.string(), facts: z.array(z.string().min(1)) });
 
 /** What came of a turn: its answer, and what the window that has asked does now. */
 interface Outcome {
@@ -46,7 +46,6 @@ interface Outcome {
 export class Personas {
   /** The running turn of each window with each persona. */
   private readonly running = new Map<string, string>();
-  private readonly talking = new Talking();
 
   constructor(private readonly service: Service) {}
 
@@ -156,64 +155,88 @@ export class Personas {
   }
 
   private async reply(asking: Asking, socket: RoomSocket, turn: PersonaTurn, memory: PersonaMemory): Promise<Outcome> {
-    const { question, userPrompt = question, cid, reqid, memoryConfig } = turn;
+    const { cid, reqid, memoryConfig, recentPlacements } = turn;
     const open = memory.proposing;
-    const taken = open && takenOf(open, { ...turn, words: userPrompt }, memory.last?.id === open.id);
-    if (open && taken) {
-      const { role: _, turn: seq, ...answer } = open;
-      const titles = taken.map(({ title }) => title);
-      if (answer.proposal) memory.answer(memory.questionOf(open), { ...answer, proposal: { ...answer.proposal, taken: titles } });
-      const functions = [{ name: 'create', result: { items: taken, ...memory.materialOf(seq) } }];
-      return { answer: { content: toldOf({ functions }) }, functions, taken: open };
-    }
-    if (turn.confirms) return { answer: { content: 'This is no longer open: it has been taken already, or we have moved on.' } };
-    const meant = turn.reference ? [] : meantBy(userPrompt, this.madeBy(memory, turn.recentPlacements));
-    const reference = meant.length > 0 ? await referenceTo(socket, asking, meant) : turn.reference;
+    if (turn.confirms) return (open && this.take(open, memory, takenOf(open, turn.chosen))) ?? { answer: { content: notOpen } };
     const heard = { sessionID: socket.data.sessionID, cid, reqid };
-    const tellNews = ({ text, step }: Partial<AssistantNews>) => {
-      if (text !== undefined) tell(socket, 'conceptbuilder-token', { ...heard, data: text });
-      if (step) tell(socket, 'conceptbuilder-step', { ...heard, tool: step.label ?? '', ...step });
+    const talker: Talker = {
+      model: asking.model,
+      signal: asking.signal,
+      past: {
+        numbers: new Map(),
+        recall: (tokens) => (memoryConfig.memoryEnabled === false ? [] : memory.recall(tokens)),
+        add() {},
+      },
+      tell({ text, step }) {
+        if (text !== undefined) tell(socket, 'conceptbuilder-token', { ...heard, data: text });
+        if (step) tell(socket, 'conceptbuilder-step', { ...heard, tool: step.label ?? '', ...step });
+      },
     };
-    const saidBefore = memoryConfig.memoryEnabled === false ? '' : memory.questions.join('\n');
-    // Whether there are pictures is a part of the proposal, so nobody has to be asked before.
-    const query = { ...turn, sessionid: '', imageChoice: turn.imageChoice ?? true, ...(reference && { reference }) };
-    const picture = async () => (turn.attachedImageUrl ? readPicture(asking, turn.attachedImageUrl) : undefined);
-    const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
-    const handsFor = (room: number) => {
-      const hands = new Hands(asking, query, { ask, tell: (step) => tellNews({ step }), picture }, room);
-      // "Three screens for it": what that is was said before.
-      const work = async (words: string, content: string) => withCids(await hands.work(words, content || saidBefore), meant);
-      return { work };
+    let interaction: Interaction | undefined;
+    let titles: readonly string[] | undefined;
+    const offered = open?.proposal?.items.map(({ title, kind }) => `“${title}” (${kind})`).join(', ');
+    const made = this.madeBy(memory, recentPlacements);
+    const reply = await answerOnPage(talker, turn satisfies Question, {
+      ...placeOf(socket, asking, turn, talker.tell, readPicture),
+      role: 'persona',
+      told: (numberOf) =>
+        [
+          made.length > 0 && `You have made: ${made.map((each) => `${numberOf(each.cid)} “${each.label}”`).join(', ')}.`,
+          offered && `You have offered to make ${offered}. Where the user wants some of that, call "take".`,
+        ]
+          .filter(Boolean)
+          .join('\n'),
+      tools: {
+        choices: tool('Lets the user answer your question with a click.', clicks, ({ by }) => {
+          interaction = by as Interaction;
+          return 'The user sees them below your answer.';
+        }),
+        ...(offered && {
+          take: tool(
+            'Makes what the user has taken of your offer. Without titles it is all that they have ticked.',
+            z.object({ titles: z.array(z.string()).optional() }),
+            (given) => {
+              titles = given.titles ?? [];
+              const unknown = titles.filter((title) => !open?.proposal?.items.some((item) => item.title === title));
+              if (unknown.length > 0) throw new Error(`You have not offered ${unknown.join(', ')}.`);
+              return 'It is being made.';
+            },
+          ),
+        }),
+      },
+      // A persona asks in words.
+      without: ['ask', 'buttons', 'guide'],
+    });
+    const { answer: said = '', functions = [] } = reply;
+    const taken = open && titles && this.take(open, memory, takenOf(open, turn.chosen, titles.length > 0 ? titles : undefined), said);
+    if (taken) return taken;
+    const plan = functions.find(({ name }) => name === 'plan')?.result as WindowCalls['plan'] | undefined;
+    const others = functions.filter(({ name }) => name !== 'plan');
+    const { items, canDraw, title, ...material } = plan ?? {};
+    const proposal = items && { title: title ?? '', items, canDraw: canDraw === true };
+    const content = said || (proposal ? 'I would make this for you:' : 'Here it is.');
+    return {
+      answer: { content, ...(interaction && { interaction }), ...(proposal && { proposal }) },
+      ...(others.length > 0 && { functions: others, said: content }),
+      ...(plan && { material }),
     };
-    const recall = (tokens: number) => (memoryConfig.memoryEnabled === false ? [] : memory.recall(tokens));
-    const talker = { model: asking.model, signal: asking.signal, username: memory.username };
-    const reply = await this.talking.answer(talker, query, { tell: tellNews, picture, handsFor, place: 'persona', recall });
-    return proposalOf(reply) ?? this.talked(asking, reply, turn.modeltype);
   }
 
-  /** An answer in words. One that ends with a question can be answered by a click. */
-  private async talked({ model, signal }: Asking, reply: AssistantReply, modeltype: string | undefined): Promise<Outcome> {
-    const { functions } = reply;
-    const content = toldOf(reply);
-    const [, question] = /([^.!?\n]+\?)[\s*_]*$/.exec(content) ?? [];
-    if (!question || functions) return { answer: { content }, ...(functions && { functions, said: reply.answer }) };
-    const { instructions, examples } = await instructionsOf('clicks');
-    const asked = { instructions, examples, words: content.slice(-600), signal, ...(modeltype && { model: modeltype }) };
-    const interaction = await model.fill(clicks, asked).then(
-      ({ answer }) => interactionOf(answer, content),
-      () => undefined,
-    );
-    signal.throwIfAborted();
-    return { answer: { content, ...(interaction && { interaction }) } };
+  /** Nothing where nothing is left of the proposal. */
+  private take(open: PersonaMessage, memory: PersonaMemory, taken: readonly Taken[], said = ''): Outcome | undefined {
+    // Somebody else may have taken it meanwhile.
+    if (taken.length === 0 || memory.proposing?.id !== open.id) return undefined;
+    const { role: _, turn: seq, ...answer } = open;
+    const titles = taken.map(({ title }) => title);
+    if (answer.proposal) memory.answer(memory.questionOf(open), { ...answer, proposal: { ...answer.proposal, taken: titles } });
+    const functions = [{ name: 'create', result: { items: taken, ...memory.materialOf(seq) } }];
+    return { answer: { content: said || `I am making: ${titles.join(', ')}.` }, functions, taken: open };
   }
 
-  /** What the persona has made, in the order in which it came. Around several things of one turn lies a section, which comes first. */
-  private madeBy(memory: PersonaMemory, placements: PersonaTurn['recentPlacements'] = {}): Made[] {
-    const inTurn = ({ turn, placed = [] }: PersonaMessage) =>
-      placed.slice(placed.length > 1 ? 1 : 0).map(({ cid, label }) => ({ cid, label, turn, isThere: Object.hasOwn(placements, cid) }));
-    const known = memory.page().messages.flatMap(inTurn);
-    const others = Object.entries(placements).filter(([cid]) => !known.some((each) => each.cid === cid));
-    return [...others.map(([cid, { componentLabel: label }]) => ({ cid, label, turn: 0, isThere: true })), ...known];
+  /** What the persona has made and is still there, in the order in which it came. */
+  private madeBy(memory: PersonaMemory, placements: PersonaTurn['recentPlacements'] = {}) {
+    const labels = new Map(memory.page().messages.flatMap(({ placed = [] }) => placed.map(({ cid, label }) => [cid, label] as const)));
+    return Object.entries(placements).map(([cid, { componentLabel }]) => ({ cid, label: labels.get(cid) ?? componentLabel }));
   }
 
   /** Sums up what is too long to be read with each question. */
@@ -235,46 +258,4 @@ export class Personas {
 const tell = <Name extends keyof PersonaNews>(socket: RoomSocket, event: Name, news: HeardOf<Name>) =>
   (socket.emit as (event: string, name: string, news: object) => boolean)(event, '', news);
 
-/** What is to be made is shown first, so that the user can choose. */
-function proposalOf({ functions = [] }: AssistantReply): Outcome | undefined {
-  const call = functions.find(({ name }) => name === 'create' || name === 'plan');
-  if (!call) return undefined;
-  const { items, canDraw = false, title = '', ...material } = call.result as WindowCalls['plan'];
-  const content = items.length === 1 ? 'I would make this for you:' : `I would make these ${items.length} things for you:`;
-  return { answer: { content, proposal: { title, items, canDraw } }, material };
-}
-
-/** A change is about what was meant, whatever is selected by then. */
-function withCids(done: Done | undefined, meant: readonly Made[]): Done | undefined {
-  if (meant.length === 0 || !done?.functions) return done;
-  const cids = meant.map(({ cid }) => cid);
-  const functions = done.functions.map((call) => (call.name === 'change' ? { ...call, result: { ...Object(call.result), cids } } : call));
-  return { ...done, functions };
-}
-
-/** What the things say that are meant, as the window has them now. */
-async function referenceTo(socket: RoomSocket, { signal }: Asking, meant: readonly Made[]) {
-  const { ok, words } = await askWindow(socket, 'referencedata', { cids: meant.map(({ cid }) => cid) }, signal);
-  const labels = meant.map(({ label }) => label).join('\n');
-  return { componentData: '', words: ok && typeof words === 'string' && words ? words : labels };
-}
-
-function interactionOf({ type, options: given, min, max, unit }: z.output<typeof clicks>, asked: string): Interaction | undefined {
-  if (type === 'none') return undefined;
-  if (type === 'confirm') return { type };
-  if (type === 'number') return { type, ...(max > min && { min, max }), ...(unit && { unit }) };
-  const options = listedIn(asked, given);
-  return options.length > 1 ? { type, options } : undefined;
-}
-
-/** Those that a text names one after the other. A small model also takes single words of a question for answers. */
-function listedIn(text: string, options: readonly string[]): readonly string[] {
-  const places = [...new Set(options)].map((option) => ({ option, start: text.toLowerCase().lastIndexOf(option.toLowerCase()) }));
-  const found = places.filter(({ start }) => start >= 0).sort((one, other) => one.start - other.start);
-  const isNextTo = ({ option, start }: (typeof found)[number], next = start) =>
-    text
-      .slice(start + option.length, next)
-      .split(/\s+/)
-      .filter(Boolean).length <= 3;
-  return found.every((each, index) => isNextTo(each, found[index + 1]?.start)) ? found.map(({ option }) => option) : [];
-}
+const notOpen = 'This is no longer open: it has been taken already, or we have moved on.';

@@ -5,20 +5,17 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { type HeardOf, type PersonaHistory, personaEvents } from '#contract/rooms/personas.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
-import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
-import { meantBy } from './meant-by.ts';
 import { PersonaMemory } from './PersonaMemory.ts';
-import { takenOf } from './taken-of.ts';
 
 const said = ({ messages }: TestRequest) => messages.map(({ content }) => String(content));
 let script: (instructions: string, words: string) => unknown = () => 'Fine.';
 const model = await startTestModel((request) => {
   const [instructions = '', ...rest] = said(request);
   const words = rest.at(-1) ?? '';
-  const wish = words.endsWith('Draw them') ? 'create' : 'answer';
-  const answer = instructions.startsWith('You say what the user') ? { wish } : script(instructions, words);
-  return typeof answer === 'string' || Object(answer).status ? (answer as Scripted) : JSON.stringify(answer);
+  const answer = script(instructions, words);
+  return typeof answer === 'string' || Object(answer).status || Object(answer).calls ? (answer as Scripted) : JSON.stringify(answer);
 });
 Object.assign(process.env, { QZ_AI: model.url });
 const service = await startTestService();
@@ -43,6 +40,7 @@ async function join(user: UserRecord) {
   const done: HeardOf<'conceptbuilder-done'>[] = [];
   const streamed: string[] = [];
   const answers: (PersonaHistory & { reqid?: string; memory?: string })[] = [];
+  socket.on('qz-fetch-boardsearch', (_name, { requestId }) => socket.emit('qz-boardsearch-reply', { ok: true, components: [], requestId }));
   for (const event of personaEvents) socket.on(event, () => void streamed.push(event));
   socket.on('conceptbuilder-done', (_name, news) => void done.push(news));
   socket.on('updatemsg', (_name, message) => void answers.push(message as never));
@@ -168,14 +166,13 @@ test('what is too long to be read each time is noted, with what stays true', asy
 });
 
 const items = ['Login', 'Users, roles', 'Search'].map((title) => ({ kind: 'screen' as const, title, brief: title }));
-const swapped = [{ title: 'Login', kind: 'poster' as const, withPictures: false }];
 
 test('what two take of a proposal at once is made once, and nobody writes into the answer to somebody else', async () => {
   const [one, other] = [await join(ada), await join(grace)];
-  script = (instructions) => (instructions.startsWith('You say what is to be made') ? { items } : 'Fine.');
+  script = () => scriptedCall('plan', { title: 'Bikes', items }, 'These would help.');
   const shared = { sharedMemory: true };
   const [question, proposal] = (await (await one.ask('t', 'Draw them', shared)).end()).messages;
-  expect(proposal?.proposal?.items).toHaveLength(3);
+  expect([proposal?.content, proposal?.proposal?.items.length]).toEqual(['These would help.', 3]);
   const take = async (window: typeof one) => (await window.ask('t', 'Login', { ...shared, confirms: true })).end();
   const [first, second] = await Promise.all([take(one), take(other)]);
   expect([first, second].filter(({ functions }) => functions)).toHaveLength(1);
@@ -184,36 +181,17 @@ test('what two take of a proposal at once is made once, and nobody writes into t
   expect(await one.history('t', true)).not.toContain('Forged');
 });
 
-test.each([
-  [
-    'a click',
-    { words: 'Users, roles', chosen: items.slice(1, 2).map((item) => ({ ...item, withPictures: false })), confirms: true },
-    true,
-    ['screen Users, roles'],
-  ],
-  ['names between commas and bars', { words: 'users, ROLES | search' }, false, ['screen Users, roles', 'screen Search']],
-  ['a yes with another type', { words: 'Yes, please!', chosen: swapped }, true, ['poster Login']],
-  ['a yes to something else', { words: 'Yes' }, false, undefined],
-  ['another wish', { words: 'Search for a better name' }, true, undefined],
-])('%s takes of a proposal what it says', (_, given, isLast, expected) => {
-  const taken = takenOf({ proposal: { title: '', items, canDraw: true } }, given, isLast);
-  expect(taken?.map(({ kind, title }) => `${kind} ${title}`)).toEqual(expected);
-});
-
-test.each([
-  ['Make the second one darker', ['c']],
-  ['make "old list" shorter', ['a']],
-  ['Turn it into a table', ['d']],
-  ['Make them all green', ['b', 'c', 'd']],
-  ['Draw a mind map', []],
-  ['Make the sky green', ['d']],
-  ['Add a branch about honey', ['d']],
-  ['Make the poster for our party', []],
-  ['Add a table of the costs', []],
-])('“%s” is about what the persona has made', (words, expected) => {
-  const made = [
-    { cid: 'a', label: 'Old list', turn: 1, isThere: true },
-    ...['b', 'c', 'd'].map((cid) => ({ cid, label: `Screen ${cid}`, turn: 2, isThere: true })),
-  ];
-  expect(meantBy(words, made).map(({ cid }) => cid)).toEqual(expected);
+test('in words the model says what is taken, with what the user has set; a question back is answered by a click', async () => {
+  const window = await join(ada);
+  script = () => scriptedCall('plan', { title: 'Bikes', items });
+  await (await window.ask('w', 'Draw them')).end();
+  script = () => scriptedCall('take', { titles: ['Users, roles'] }, 'That one.');
+  const chosen = [{ title: 'Users, roles', kind: 'poster', withPictures: true }];
+  const { functions } = await (await window.ask('w', 'Only the one about people', { chosen })).end();
+  const taken = expect.objectContaining({ title: 'Users, roles', kind: 'poster', withPictures: false });
+  expect(functions).toEqual([{ name: 'create', result: expect.objectContaining({ items: [taken] }) }]);
+  expect(said(model.asked.at(-1) as TestRequest)[0]).toContain('“Login” (screen)');
+  script = () => scriptedCall('choices', { by: { type: 'single', options: ['Schools', 'Teams'] } }, 'Who is it for?');
+  const { messages } = await (await window.ask('w', 'Go on')).end();
+  expect(messages.at(-1)).toMatchObject({ content: 'Who is it for?', interaction: { type: 'single', options: ['Schools', 'Teams'] } });
 });

@@ -1,9 +1,9 @@
 import { notice } from '#common/widgets/notice.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { AIToolsController, Builder } from './AIToolsController.ts';
 import { isFilled, notShown, notUsable } from './fill-component.ts';
+import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
 
 /** Makes one component of the class `comp`, and hands it the envelope. One that is meant for something on the page goes there. */
@@ -30,7 +30,7 @@ export async function addFilled(tools: AIToolsController, page: QZ_Page, compone
     const { x, y } = room(component.width, component.height);
     component.moveBy(x - component.x, y - component.y);
   };
-  QZ_ChangeManager.edit([component], add, { page });
+  editByAI([component], add, { page });
   editor.addFont(component);
   tools.noteImportedComp(component);
   void editor.saveProject();

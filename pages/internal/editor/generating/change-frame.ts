@@ -3,10 +3,10 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { makeRoom } from '../components/sections/make-room.ts';
 import type { Layout } from '../model/compact-form.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { type NamedChanges, namedOn } from './named-changes.ts';
+import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Says only what changes in a frame. */
@@ -33,7 +33,7 @@ export async function changeFrame(
     makeRoom(page, frame, size, { own: placed });
     frame.esize = size;
   };
-  QZ_ChangeManager.edit([frame], change, { page });
+  editByAI([frame], change, { page });
   editor.addFonts(page);
   editor.resizePage();
   void editor.saveProject();

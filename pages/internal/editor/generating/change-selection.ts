@@ -2,12 +2,12 @@ import type { Frame } from '../components/sections/Frame.ts';
 import { followGrowth } from '../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf } from '../model/compact-form.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Builder } from './AIToolsController.ts';
 import { changeTexts } from './changing.ts';
 import { namedOn } from './named-changes.ts';
+import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Changes components of the page, by their `cid`, and adds new ones beside them. What people have done to them meanwhile stays. */
@@ -34,7 +34,7 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
     );
     if (section) holdAdded(page, section, added);
   };
-  QZ_ChangeManager.edit([null], change, { page });
+  editByAI([null], change, { page });
   editor.resizePage();
   void editor.saveProject();
   return changed;

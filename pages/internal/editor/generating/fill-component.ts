@@ -1,11 +1,11 @@
 import { notice } from '#common/widgets/notice.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { changeTexts, type Texts } from './changing.ts';
+import { editByAI } from './own-edits.ts';
 
 export const notShown = 'This window cannot show what the AI has made.';
 export const notUsable = "The model's answer could not be used. Try again, or take a larger model.";
@@ -56,7 +56,7 @@ export async function fillComponent(
   const take = () => {
     isTaken = fill?.() !== false;
   };
-  if (fill) QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, take) : take()), { page: holder });
+  if (fill) editByAI([component], () => (changed ? changeTexts(component, changed, take) : take()), { page: holder });
   if (!isTaken) throw new Error(notUsable);
   if (holder === editor.page) editor.followWriting();
   tellLack(answer);

@@ -7,10 +7,10 @@ import { type Axis, makeRoom, moveAlong } from '../components/sections/make-room
 import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
 import { isLocked } from '../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { aiTools } from './ai-tools.ts';
+import { editByAI } from './own-edits.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 
@@ -95,7 +95,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     if (added.stackType !== 'none' && pieces.size > 1 && placed.some(({ CONNECTOR }) => CONNECTOR)) page.groupManager.join(pieces);
     finish?.(added);
   };
-  QZ_ChangeManager.edit([added], fill, { page });
+  editByAI([added], fill, { page });
   editor.addFonts(page);
   editor.resizePage();
   if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);

@@ -16,7 +16,8 @@ interface Named {
 /** Somebody may have deleted a component meanwhile: it does not come back. */
 export function namedOn(page: QZ_Page, { removed, ...layout }: NamedChanges): Named {
   const there = (id = '') => (id ? page.getComponentByCID(id) : null);
-  const c = compactOf(layout).filter(({ id }) => !id || there(id));
+  // Connectors find what is new by such a name.
+  const c = compactOf(layout).filter(({ id }) => !id || id.startsWith('new ') || there(id));
   const remove = () => {
     for (const { id } of removed) {
       const component = there(id);

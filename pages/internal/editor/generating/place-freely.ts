@@ -2,10 +2,10 @@ import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts'
 import { boxAround } from '#stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { aiTools } from './ai-tools.ts';
+import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Puts a layout where there is room, as one undo step. */
@@ -18,7 +18,7 @@ export async function placeFreely(editor: EditorController, page: QZ_Page, layou
     const { x, y } = room(extent.width, extent.height);
     placed = place({ page, at: { x: x - extent.x, y: y - extent.y } });
   };
-  QZ_ChangeManager.edit([null], add, { page });
+  editByAI([null], add, { page });
   editor.addFonts(page);
   editor.resizePage();
   (await aiTools(editor)).noteImportedComp(placed[0] ?? null);

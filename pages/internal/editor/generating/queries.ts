@@ -8,6 +8,7 @@ import type { QZ_Component } from '../model/QZ_Component.ts';
 import { clusterOf, componentsIn, referenceOf } from './about.ts';
 import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
 import { textOf } from './board/lines.ts';
+import type { Form } from './board/pack.ts';
 import { grepBoard, searchBoardComponents } from './board/search.ts';
 import { obstacleIn } from './obstacle.ts';
 
@@ -115,5 +116,8 @@ function readArrangement(groups: unknown): Arrangement {
   const isItem = (item: unknown): item is Item => typeof item === 'string' || typeof Object(item).cid === 'string';
   const titled = ({ title }: { title?: unknown }) =>
     typeof title === 'string' && title.trim() ? { title: title.trim().slice(0, 60) } : {};
-  return { groups: listed.map((group) => ({ ...titled(Object(group)), items: itemsOf(group).filter(isItem) })) };
+  const formed = ({ form }: { form?: unknown }) => (form === 'row' || form === 'column' ? { form: form as Form } : {});
+  return {
+    groups: listed.map((group) => ({ ...titled(Object(group)), ...formed(Object(group)), items: itemsOf(group).filter(isItem) })),
+  };
 }

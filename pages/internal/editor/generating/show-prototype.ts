@@ -1,8 +1,8 @@
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { Builder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
 import { isFilled } from './fill-component.ts';
+import { editByAI } from './own-edits.ts';
 
 interface Prototype extends QZ_Component {
   readonly record: { readonly pointer?: { readonly cid: string } };
@@ -16,6 +16,6 @@ export const showPrototype: Builder = async (tools, gdata, page) => {
   const all = page.childComponents.data.filter(isPrototype);
   const known = all.find((each) => each.cid === cid) ?? all.find(({ record }) => prototypeCid && record.pointer?.cid === prototypeCid);
   if (!known) return prototypeMode === 'modify' ? [] : addComponent(tools, { ...gdata, comp: 'QZ_PrototypeLite_ID' }, page);
-  if (isFilled(known)) QZ_ChangeManager.edit([known], () => known.sendGenText(gdata, true), { page });
+  if (isFilled(known)) editByAI([known], () => known.sendGenText(gdata, true), { page });
   return [known];
 };

@@ -1,10 +1,10 @@
 import { markupOf } from '#contract/markup.ts';
 import { growToText, rewrite } from '../components/base/fitting-size.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { mergeProperty } from '../model/sharing/merge.ts';
 import type { AIToolsController, Builder } from './AIToolsController.ts';
+import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
 
 /**
@@ -21,7 +21,7 @@ export const writeText: Builder = async (tools, { data = {} }, page) => {
   const written = markupOf(String(data.generatedtext ?? ''));
   const merge = (yields: boolean) => mergeProperty(component, 'text', String(data.existingText ?? present), written, present, yields);
   const text = merge(false) === merge(true) ? merge(false) : written;
-  QZ_ChangeManager.edit([component], () => rewrite(component as Writable, text), { page });
+  editByAI([component], () => rewrite(component as Writable, text), { page });
   if (page === editor.page) editor.followWriting();
   return [component];
 };
@@ -33,7 +33,7 @@ async function writeInto(tools: AIToolsController, { components = [], generatedt
   const texts = components.flatMap((cid) => page.getComponentByCID(cid) ?? []);
   if (components.length === 0) return addText(tools, text, page);
   if (texts.some((component) => component === editor.textEditor?.component)) editor.stopEditingText();
-  QZ_ChangeManager.edit(texts, (component) => rewrite(component as Writable, text), { page });
+  editByAI(texts, (component) => rewrite(component as Writable, text), { page });
   return texts;
 }
 
@@ -51,7 +51,7 @@ async function addText(tools: AIToolsController, text: string, page: QZ_Page) {
     page.addComponent(component);
     growToText(component);
   };
-  QZ_ChangeManager.edit([component], add, { page });
+  editByAI([component], add, { page });
   tools.noteImportedComp(component);
   return [component];
 }

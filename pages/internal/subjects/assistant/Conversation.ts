@@ -4,7 +4,7 @@ import { avatarURL } from '#common/records/people.ts';
 import { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
-import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '#contract/ai/assistant.ts';
+import type { AssistantNews, AssistantReply, AssistantStep } from '#contract/ai/assistant.ts';
 import type { WindowCall } from '#contract/ai/hands.ts';
 
 /** The way to the service. It answers why a call was not taken. */
@@ -33,20 +33,20 @@ export type Entry = QZ_HalvoroChatItem | StepRow | Card;
 export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
 export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.kind === 'card';
 
-/** Does what the service asks of the window, and answers what it has to say of that. */
-export type Execute = (reply: AssistantReply & { readonly function: WindowCall }, signal: AbortSignal) => Promise<string | undefined>;
+/** Does what the service asks of the window, and answers what it has to say of that, or what is true `instead` of the answer. */
+export type Execute = (
+  reply: AssistantReply & { readonly function: WindowCall },
+  signal: AbortSignal,
+) => Promise<string | undefined | { readonly instead: string }>;
 
-/** What was said, and whether the user has said it; and what was made. */
+/** What was said, and whether the user has said it. */
 interface Kept {
   readonly sessionid?: string;
   readonly said?: readonly (readonly [message: string, isCreator: boolean])[];
-  readonly made?: readonly string[];
 }
 
 /** So many messages come back. */
 const mostKept = 60;
-/** So many components a conversation keeps in mind. */
-const mostMade = 50;
 
 /** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
 export class Conversation {
@@ -63,16 +63,15 @@ export class Conversation {
   readonly broken = new Map<string | null, string>();
   /** What the service does for the running turn, in a word. */
   toolLabel = '';
+  /** What the window has said of the last answer, which the service does not know yet. */
+  notDone = '';
   /** The last turn has ended without an answer, or with half of one. */
   hasFailed = false;
-  /** The components that were made here, by their `cid`, the newest first. */
-  made: readonly string[] = [];
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
   /** All that was said in this turn, and how much of it stands above its last step. */
   private said = '';
   private saidAbove = 0;
-  private settleIntent: ((intent: Intent) => void) | undefined;
   /** Ends with the running turn. */
   private lifetime = new AbortController();
   /** Under this key what was said outlasts the window. */
@@ -90,10 +89,9 @@ export class Conversation {
   keepAs(name: string): void {
     if (this.key) return;
     this.key = `qzTalk_${QZ_UserSession.getUser().username}_${name}`;
-    const { sessionid, said = [], made = [] } = readStored<Kept>(this.key) ?? {};
+    const { sessionid, said = [] } = readStored<Kept>(this.key) ?? {};
     if (this.entries.length > 0 || !sessionid || !Array.isArray(said)) return;
     this.sessionid = sessionid;
-    this.made = made;
     for (const [message, isCreator] of said) {
       if (isCreator) this.addUser(message);
       else this.updateMessage(itemOf({ ...byAssistant, message }));
@@ -106,13 +104,7 @@ export class Conversation {
     const said = all
       .slice(this.since ? all.indexOf(this.since) : 0)
       .flatMap(({ message, isCreator }) => (message ? [[message, isCreator] as const] : []));
-    writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept), made: this.made } satisfies Kept);
-  }
-
-  /** From now on "add a branch" can mean this. */
-  noteMade(cid: string): void {
-    this.made = [cid, ...this.made.filter((other) => other !== cid)].slice(0, mostMade);
-    this.keep();
+    writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept) } satisfies Kept);
   }
 
   get chatCollection(): QZ_HalvoroChatItem[] {
@@ -148,7 +140,8 @@ export class Conversation {
     this.saidAbove = 0;
     this.changed();
     try {
-      const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
+      const { notDone } = this;
+      const query = { question: words, sessionid: this.sessionid, ...(notDone && { notDone }), ...(await context()), reqid: turn };
       if (this.turn !== turn) return;
       const refusal = await this.call({ query }, 'getresponse');
       if (refusal && this.turn === turn) this.fail(refusal);
@@ -157,19 +150,6 @@ export class Conversation {
       if (Object(error).name === 'AbortError') this.withdraw();
       else this.fail((error as Error).message);
     }
-  }
-
-  /** Whether the words of the running turn are about what is selected. Nobody waits for that longer than five seconds. */
-  classify(words: string): Promise<Intent> {
-    const { turn: reqid } = this;
-    return new Promise((settle) => {
-      const timer = setTimeout(settle, 5000, 'create');
-      this.settleIntent = (intent) => {
-        clearTimeout(timer);
-        settle(intent);
-      };
-      void this.call({ reqid, text: words }, 'classifyintent').then((refusal) => refusal && this.settleIntent?.('create'));
-    });
   }
 
   /** Shows some work of a turn while it goes on, and how long it took. */
@@ -188,9 +168,8 @@ export class Conversation {
   }
 
   /** False for what belongs to another turn than the running one. */
-  receive({ reqid, text, step, intent, data, error }: AssistantNews): boolean {
+  receive({ reqid, text, step, data, error }: AssistantNews): boolean {
     if (!this.turn || reqid !== this.turn) return false;
-    if (intent) this.settleIntent?.(intent);
     if (text !== undefined) this.appendResponse(text);
     if (step?.phase === 'start') this.appendStepRow(step);
     if (step?.phase === 'end') this.resolveStepRow(step);
@@ -208,13 +187,20 @@ export class Conversation {
     }
     const { signal } = this.lifetime;
     const said = [reply.answer];
+    this.notDone = '';
+    const hear = (news: Awaited<ReturnType<Execute>>) => {
+      if (typeof news === 'object') said[0] = '';
+      const told = typeof news === 'object' ? news.instead : news;
+      said.push(told);
+      this.notDone = [this.notDone, told].filter(Boolean).join('\n');
+    };
     for (const call of calls) {
       try {
-        said.push(await this.execute({ ...reply, function: call }, signal));
+        hear(await this.execute({ ...reply, function: call }, signal));
       } catch (error) {
         if (signal.aborted) return;
         console.error('Veka: execFunction failed for', call.name, error);
-        said.push(Object(error).name === 'AbortError' ? '' : (error as Error).message);
+        hear(Object(error).name === 'AbortError' ? '' : (error as Error).message);
       }
       if (signal.aborted) return;
     }
@@ -332,7 +318,6 @@ export class Conversation {
   resetMemorySession(): void {
     void this.call({ sessionid: this.sessionid }, 'resetmemory');
     this.sessionid = guidGenerator();
-    this.made = [];
     if (this.key) writeStored(this.key, {});
     this.say("Memory has been reset for this chat. I won't remember our previous conversation, but feel free to start fresh!");
     this.since = this.chatCollection.at(-1);

@@ -67,7 +67,7 @@ test('steps stand above an answer without words; those of an earlier turn keep t
   expect(conversation.entries.filter(isStep).map(({ ok }) => ok)).toEqual([false, true]);
 });
 
-test('whoever comes back finds what was said and made, and after a reset of the memory only what came since', async () => {
+test('whoever comes back finds what was said, and after a reset of the memory only what came since', async () => {
   const comeBack = () => {
     const found = talk();
     found.conversation.keepAs('board');
@@ -75,46 +75,21 @@ test('whoever comes back finds what was said and made, and after a reset of the 
   };
   const { conversation, tell } = comeBack();
   await conversation.ask('A mind map about bees', () => ({}));
-  conversation.noteMade('bees');
   tell({ data: { answer: 'Here it is.' } });
   const next = comeBack();
-  expect([next.said(), next.conversation.made]).toEqual([['A mind map about bees', 'Here it is.'], ['bees']]);
+  expect(next.said()).toEqual(['A mind map about bees', 'Here it is.']);
   expect(next.conversation.sessionid).toBe(conversation.sessionid);
   next.conversation.resetMemorySession();
   await next.conversation.ask('Two', () => ({}));
   next.tell({ data: { answer: 'Yes.' } });
   const last = comeBack();
-  expect([last.said().slice(1), last.conversation.made]).toEqual([['Two', 'Yes.'], []]);
+  expect(last.said().slice(1)).toEqual(['Two', 'Yes.']);
 });
 
 test('what the user was told already takes the answer away', async () => {
   const { conversation, said } = talk();
   await conversation.ask('This PDF', () => Promise.reject(new DOMException('', 'AbortError')));
   expect([said(), conversation.isBusy]).toEqual([['This PDF'], false]);
-});
-
-test.each([
-  ['the service in time', 1000, 'modify'],
-  ['nobody within five seconds', 6000, 'create'],
-])('who says whether a question is about the selection: %s', async (_who, after, expected) => {
-  vi.useFakeTimers();
-  const { conversation, calls, lastTurn } = talk();
-  const asking = conversation.ask('Bluer', async () => ({ intent: await conversation.classify('Bluer') }));
-  const { reqid } = (calls[0]?.data ?? {}) as unknown as { reqid: string };
-  setTimeout(() => conversation.receive({ cmd: 'halvoro', reqid, intent: 'modify' }), after);
-  await vi.advanceTimersByTimeAsync(7000);
-  await asking;
-  expect(calls.at(-1)?.data.query).toMatchObject({ intent: expected, reqid: lastTurn() });
-  expect(calls).toHaveLength(2);
-});
-
-test('a cancel while that is asked sends nothing, also not later', async () => {
-  vi.useFakeTimers();
-  const { conversation, types } = talk();
-  void conversation.ask('Bluer', async () => ({ intent: await conversation.classify('Bluer') }));
-  conversation.cancelCurrentRequest();
-  await vi.advanceTimersByTimeAsync(7000);
-  expect(types()).toEqual(['classifyintent', 'cancelrequest']);
 });
 
 test.each([

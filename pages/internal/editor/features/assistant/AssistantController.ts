@@ -10,9 +10,7 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
-import { wantsOtherColour } from '#contract/ai/colour-wish.ts';
 import type { AskedLook, Wish } from '#contract/ai/hands.ts';
-import { addsTo, thingNamedIn } from '#contract/ai/named-thing.ts';
 import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
@@ -24,20 +22,15 @@ import { Ping, soundChanges, soundToggle } from '#subjects/assistant/sound.ts';
 import type { Skill } from '#subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import { displayTitleOf, kindTitleOf } from '../../components/base/layers.ts';
-import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
+import { componentsIn, summaryOf, targetOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems, readText, sentPicture } from './attaching.ts';
 import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
-/** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
-const longestPage = 60_000;
-
 /** How a question goes out that another part of the window asks. */
 export interface Sending {
   readonly scrollToStart?: boolean;
-  readonly isAboutSelection?: boolean;
   /** The shapes that a diagram is to have. */
   readonly pack?: string | undefined;
 }
@@ -181,11 +174,11 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
-  openAndSendMessage(words: string, { scrollToStart = false, isAboutSelection = false, pack }: Sending = {}): void {
+  openAndSendMessage(words: string, { scrollToStart = false, pack }: Sending = {}): void {
     this.openChat();
     if (!this.conversation.isBusy) {
       this.pack = pack;
-      if (this.ask(words, isAboutSelection)) this.startsAtAnswer = scrollToStart;
+      if (this.ask(words)) this.startsAtAnswer = scrollToStart;
       return;
     }
     display_ActionIndicator('Veka is still answering. Ask again in a moment.');
@@ -298,16 +291,10 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** What goes with a question. One that was stopped meanwhile leaves what the next is about alone. */
-  protected async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
-    const { attachment, skillOfTurn: activeSkill, conversation } = this;
+  protected async context(words: string): Promise<Context> {
+    const { attachment, skillOfTurn: activeSkill, conversation, selectedComponents: selected } = this;
     const { signal } = conversation;
-    const chosen = this.selectedComponents;
-    const selected = chosen.length > 0 ? chosen : this.lastMade(words);
-    // What is not selected cannot be meant; and asking takes time.
-    const isAbout = selected.length > 0 && (isKnownToBeAbout || (await this.isAboutSelection(words, selected)));
-    signal.throwIfAborted();
-    const reference = isAbout ? (referenceOf(selected) ?? { componentData: '', words: wordsOf(selected, longestPage) }) : undefined;
-    this.asked = isAbout ? selected : [];
+    this.asked = selected;
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
     signal.throwIfAborted();
@@ -325,35 +312,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
       ...(qz_main.FILEMODE && { inFile: true }),
       ...(instructions && { instructions }),
       ...(activeSkill?.skillType === 'write' && { makes: activeSkill.outputType }),
-      ...((isAbout || chosen.length > 0) && { selected: summaryOf(selected), component: this.target }),
-      ...(reference ? { reference } : this.pageContext(words)),
+      ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
       ...attached,
     };
   }
 
-  /** Who has selected nothing may go on with what was made in this conversation: the one that they name, else the last. */
-  private lastMade(words: string): readonly QZ_Component[] {
-    if (this.attachment || isAboutAll.test(words)) return [];
-    const made = this.conversation.made.flatMap((cid) => this.editor.page?.getComponentByCID(cid) ?? []);
-    const text = words.toLowerCase();
-    const named = made.find((component) =>
-      [kindTitleOf(component), displayTitleOf(component)].some((name) => name && text.includes(name.toLowerCase())),
-    );
-    return componentsIn([named ?? made[0] ?? []].flat());
-  }
-
-  _noteSessionCid(cid: string): void {
-    if (cid) this.conversation.noteMade(cid);
-  }
-
-  /** A search brings what it has found: a model may pass over it in a long page. */
-  private pageContext(words: string): Context {
-    const components = this.editor.page?.childComponents.data ?? [];
-    const [, sought = ''] = /^Search this (?:page|board): (.+)/s.exec(words) ?? [];
-    const found = sought ? components.filter((component) => wordsOf([component]).toLowerCase().includes(sought.toLowerCase())) : [];
-    if (found.length > 0) return { reference: { componentData: '', words: `Found with “${sought}”:\n${wordsOf(found, longestPage)}` } };
-    return { page: wordsOf(components, longestPage) };
-  }
+  /** What was made in this conversation, for who reports that. */
+  _noteSessionCid(_cid: string): void {}
 
   protected get selectedComponents() {
     return componentsIn(this.editor.selectedItems);
@@ -362,14 +327,6 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** What a wish to change something is about. */
   protected get target() {
     return targetOf(this.selectedComponents);
-  }
-
-  protected async isAboutSelection(words: string, selected: readonly QZ_Component[]): Promise<boolean> {
-    // "This document" is the one that is attached.
-    if (this.attachment?.wish && words.startsWith(this.attachment.wish.trim())) return false;
-    if (pointsAtSelection.test(words) || wantsOtherColour(words) || addsTo(summaryOf(selected), words)) return true;
-    if (thingNamedIn(words)) return false;
-    return (await this.conversation.classify(`Selected: ${selectionInWords(summaryOf(selected))}.\n${words}`)) === 'modify';
   }
 
   /** What the composer's plus offers. */
@@ -431,7 +388,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     ];
   }
 
-  protected ask(words: string, isAboutSelection = false): boolean {
+  protected ask(words: string): boolean {
     if (!requireAI()) return false;
     const { attachment } = this;
     const drop = () => {
@@ -439,7 +396,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     };
     const context = async () => {
       try {
-        const fields = await this.context(words, isAboutSelection);
+        const fields = await this.context(words);
         drop();
         return fields;
       } catch (error) {
@@ -502,12 +459,6 @@ export class AssistantController<Editor extends EditorController = EditorControl
     if (this.card.contains(document.activeElement) || document.activeElement === document.body) view.box.focus();
   }
 }
-
-/** "Make these blue", "translate this to German": nobody has to be asked what that is about. */
-const pointsAtSelection = /\b(?:these|selected|selection)\b|\bthis\b(?=\s*(?:$|[.,?!]|(?:to|into|in|as|more|less|look|mean|\w+er)\b))/i;
-
-/** "Group all notes by topic", "what is on this board?": not only what was made last. */
-const isAboutAll = /^\s*(?:please\s+)?(?:group|arrange|sort|cluster|put|move)\b.*\bnotes\b|\b(?:this|the|my|our) (?:board|page)\b/i;
 
 declare global {
   interface QZ_Main {

@@ -1,27 +1,32 @@
 import './hands.css';
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { AssistantReply } from '#contract/ai/assistant.ts';
-import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
-import { thingOf } from '#contract/ai/things.ts';
+import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import type { Execute } from '#subjects/assistant/Conversation.ts';
 import type { Command } from '../../canvas/input/command.ts';
-import { kindTitleOf } from '../../components/base/layers.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
-import { changeComponents, withoutContents } from '../../generating/change-content.ts';
+import { carryOut, type Shown } from '../../generating/carry-out.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
-import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
+import { showOnPages } from './show-on-pages.ts';
 import { WebPictures } from './WebPictures.ts';
 
 type Reply = AssistantReply & { readonly function: WindowCall };
 
-/** Carries out one call. What it answers stands in the conversation. */
-type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<string | undefined> | string | undefined;
+/** What stands in the conversation besides the answer, or in its place. */
+export type Carried = Awaited<ReturnType<Execute>>;
+
+/** Carries out one call. */
+type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<Carried> | Carried;
+
+export type Made = Extract<WorkStep, { do: 'show' }>;
 
 /** Does in this window what the service's answers ask for. */
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
@@ -32,7 +37,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** A call that this window does not know ends without a word. */
-  async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<string | undefined> {
+  async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<Carried> {
     const carry = Object.hasOwn(this.calls, name) ? (this.calls[name as keyof WindowCalls] as Carry<unknown>) : undefined;
     const { askedSkill, askedBrand: brand, askedLook: look } = this.assistant;
     const instructions = askedSkill?.systemPrompt;
@@ -50,27 +55,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
           signal,
         ),
 
-      change: async ({ words, instructions, brand }, signal) => {
-        const { asked, editor } = this.assistant;
-        const components = withoutContents(asked.filter(({ onPage }) => onPage));
-        const [only, other] = components;
-        const obstacle = obstacleIn(editor);
-        if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
-        const name = (things: readonly QZ_Component[]) =>
-          things.length === 1 ? `the ${kindTitleOf(things[0] as QZ_Component).toLowerCase()}` : `${things.length} things`;
-        const answer = await this.assistant.conversation.step('Changing', name(components), () =>
-          changeComponents(components, words, { ...brand, ...(instructions && { instructions }) }, signal),
-        );
-        // Meanwhile others may have deleted it, or taken the right to edit from the user.
-        if (!editor.EDITOR) return obstacleIn(editor);
-        const left = components.filter(({ onPage }) => onPage);
-        if (left.length === 0) return 'What was selected is no longer here.';
-        // Of several the wish may have been about one.
-        const { made = [] } = (answer ?? {}) as { readonly made?: readonly QZ_Component[] };
-        const changed = other && made.length > 0 ? made : left;
-        this.noteMade(changed.slice(0, 1));
-        return `I have changed ${name(changed)}.`;
-      },
+      work: ({ steps }, signal) => this.work(steps, signal),
 
       show: ({ components }) => {
         this.cards.appendCompLocateChips(components);
@@ -151,54 +136,76 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     if (Object.hasOwn(this.actions, action)) this.actions[action as WindowAction]?.run(this.assistant.editor);
   }
 
-  /** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */
-  protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<string | undefined> {
+  /** Has the service write each, and places them on this page. */
+  protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<Carried> {
     const { editor, conversation } = this.assistant;
     const { page } = editor;
     const obstacle = obstacleIn(editor);
-    if (obstacle || !page) return obstacle;
+    if (obstacle || !page) return obstacle && { instead: obstacle };
     const tools = await aiTools(editor);
-    const pages = items.length > 1 && editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];
-    const screens: { name: string; page: QZ_Page }[] = [];
-    const menu = items.filter(({ kind }) => kind === 'screen').map(({ title }) => title);
-    let isBlank = page.childComponents.size() === 0;
-    const pageFor = async ({ title }: Wanted) => {
-      if (!pages || !isBlank) return pages?.addNamedPage(title);
-      isBlank = false;
-      await pages.renamePage(page, title);
-      return page;
-    };
-    const make = async (item: Wanted) => {
+    for (const item of items) {
       try {
-        // Screens of one application have one menu, by which they are linked.
-        const isOneOfSeveral = item.kind === 'screen' && menu.length > 1;
-        const wanted = isOneOfSeveral ? { ...item, brief: `${item.brief}. Its menu: ${menu.join(', ')}` } : item;
-        const envelope = await conversation.step('Drawing', item.title, () => askFor(wanted, signal));
+        const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
         signal.throwIfAborted();
-        const target = (await pageFor(item)) ?? page;
-        const isForItself = item.kind === 'screen' && target.childComponents.size() === 0;
-        const [first] = await tools.showResults(envelope, target);
-        if (!first) return;
-        if (isForItself) {
-          fitToScreen(editor, target);
-          screens.push({ name: item.title, page: target });
-        }
+        const [first] = await tools.showResults(envelope, page);
+        if (!first) continue;
         made.push(first);
         titles.push(item.title);
       } catch (error) {
         signal.throwIfAborted();
         problems.push(`${item.title}: ${(error as Error).message}`);
       }
-    };
-    // One after the other, so that the pages stand in the order of the request.
-    for (const item of items) await make(item);
-    linkScreens(screens);
+    }
     void editor.saveProject();
     this.noteMade(made, titles);
-    return [saidOf(items, made.length, Boolean(pages)), ...problems].filter(Boolean).join('\n\n');
+    return notDone(problems, made.length > 0);
+  }
+
+  /** What a model has decided, as one step. Answers only what has gone wrong: the model has said the rest. */
+  async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
+    const { editor, asked } = this.assistant;
+    const obstacle = obstacleIn(editor);
+    if (obstacle) return { instead: obstacle };
+    const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, steps, signal, (things, page) =>
+      this.showThings(things, page, signal),
+    );
+    if (made.length > 0) this.noteMade(made, titles);
+    const pointedAt = new Set(asked.map(({ cid }) => cid));
+    const gone = removed.filter(({ cid }) => !pointedAt.has(cid));
+    if (gone.length > 0)
+      this.showRemoved(
+        gone.map(({ name }) => name),
+        takeBack,
+      );
+    return notDone(problems, isDone);
+  }
+
+  /** New things that a model has written. */
+  protected showThings(things: readonly Made[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
+    return showOnPages(this.assistant.editor, things, page, signal);
+  }
+
+  /** What a model has removed that nobody had selected stands there by name, with the way back. */
+  private showRemoved(names: readonly string[], takeBack: () => boolean): void {
+    const { conversation } = this.assistant;
+    let isBack = false;
+    const undo = () => {
+      if (!takeBack()) display_ActionIndicator('This was taken back already.');
+      isBack = true;
+      conversation.changed();
+    };
+    const shown = names.slice(0, mostNames).map((name) => `“${name}”`);
+    const list = new Intl.ListFormat('en').format(names.length > mostNames ? [...shown, `${names.length - mostNames} more`] : shown);
+    conversation.addCard(
+      () =>
+        html`<div class="hands-cards is-chips hands-removed">
+          <p>${isBack ? 'Back again' : 'Removed'}: ${list}</p>
+          ${isBack ? nothing : html`<button class="qz-btn" @click=${undo}>Undo</button>`}
+        </div>`,
+    );
   }
 
   protected noteMade(made: readonly QZ_Component[], titles: readonly string[] = []): void {
@@ -209,12 +216,12 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 }
 
-function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolean): string {
-  const [only] = items;
-  if (count === 0) return '';
-  if (items.length === 1 && only) {
-    const thing = thingOf(only.kind).label.replace(/^[A-Z]/, (letter) => letter.toLowerCase());
-    return `Here ${/^\w+s\b/.test(thing) ? 'are' : 'is'} your ${thing}.`;
-  }
-  return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
-}
+/** Of what was removed, so many are named. */
+const mostNames = 6;
+
+/** Where nothing was done, the words of the model would not be true. */
+const notDone = (problems: readonly string[], isDone: boolean): Carried => {
+  if (problems.length === 0) return undefined;
+  const why = problems.join('\n\n');
+  return isDone ? `**Not all of this was done.** ${why}` : { instead: `This was not done. ${why}` };
+};

@@ -46,12 +46,7 @@ function attachReference(assistant: AssistantController): void {
     return;
   }
   const name = components.length === 1 ? '1 component as reference' : `${components.length} components as reference`;
-  const fields = () => {
-    // "Make the headline larger" is about these.
-    assistant.asked = components;
-    return { reference };
-  };
-  assistant.attach({ icon: 'layout', name, fields });
+  assistant.attach({ icon: 'layout', name, fields: () => ({ reference }) });
 }
 
 function attachStyle(assistant: AssistantController): void {

@@ -3,7 +3,7 @@ import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.
 import { readStored, writeStoredText } from '#common/utils/storage.ts';
 import type { AgentStatus, ChatComponent, ForVeka } from '#contract/rooms/chat.ts';
 import { getCompText } from '../../components/base/layers.ts';
-import { componentsIn, wordsOf } from '../../generating/about.ts';
+import { componentsIn } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { spotOf } from './Pointer.ts';
 import type { TextChatController } from './TextChatController.ts';
@@ -51,9 +51,8 @@ export const agentOperations = {
   /** What goes with a message that mentions her. */
   forVeka(item: QZ_VideoTextChatItem, text: string): ForVeka | undefined {
     if (!qz_main.IDEAMODE || !/(?:^|\s)@veka(?![\w@-])/i.test(text)) return undefined;
-    const page = wordsOf(this.editor.page?.childComponents.data ?? [], 60_000);
-    const can = this.editor.EDITOR ? (['answer', 'find', 'arrange', 'create'] as const) : (['answer', 'find'] as const);
-    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), page, can: [...can] };
+    const can = this.editor.EDITOR ? (['answer', 'find', 'arrange', 'change', 'create'] as const) : (['answer', 'find'] as const);
+    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), can: [...can] };
   },
 
   /** What a message is about: the selection, and what lies at its spot. */

@@ -7,13 +7,16 @@ import type { Envelope } from '../AIToolsController.ts';
 /** Something that the assistant makes. */
 export interface Wanted extends PlannedItem, Material {
   readonly withPictures?: boolean | undefined;
+  /** It is written already. */
+  readonly answer?: Envelope | undefined;
 }
 
 /** Has the service write one thing. Answers what `showResults` brings onto a page. */
 export async function askFor(
-  { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures }: Wanted,
+  { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures, answer: written }: Wanted,
   signal: AbortSignal,
 ): Promise<Envelope> {
+  if (written) return written;
   const source = aiSource();
   if (!source) throw new Error('There is no connection to the service.');
   const { onBoard, aitype = 'gencomp', label, ...thing } = thingOf(kind);

@@ -9,6 +9,7 @@ import { readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
 import { aiTools } from '../ai-tools.ts';
 import { pack } from '../board/pack.ts';
+import { editByAI } from '../own-edits.ts';
 import { roomFor } from '../place-freely.ts';
 import { askFor, type Wanted } from './ask-for.ts';
 import { whenSettled } from './settle.ts';
@@ -120,7 +121,7 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
     for (const item of placed.flat()) if (!isGroup(item)) item.followEdit?.(new Set(['text']));
     packInto(page, section, placed);
   };
-  step.add(page.undo, () => QZ_ChangeManager.edit([null], add, { page }));
+  step.add(page.undo, () => editByAI([null], add, { page }));
   editor.addFonts(page);
   editor.resizePage();
   (await aiTools(editor)).noteImportedComp(section);

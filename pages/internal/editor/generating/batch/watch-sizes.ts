@@ -1,13 +1,14 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { OneStep } from '../../model/undo/OneStep.ts';
 import { pack } from '../board/pack.ts';
 
 /** Between the things of a batch, and around them. */
+import { editByAI } from '../own-edits.ts';
+
 export const [gap, margin] = [48, 40];
 
 /** What was made for one wish: mostly a single component or group. */
@@ -42,7 +43,7 @@ export function watchSizes(editor: EditorController, page: QZ_Page, section: QZ_
     if (isPending && (!isLate || isLast) && packs < mostPacks) {
       packs++;
       isPending = false;
-      step.add(page.undo, () => QZ_ChangeManager.edit([section], () => packInto(page, section, pieces), { page }));
+      step.add(page.undo, () => editByAI([section], () => packInto(page, section, pieces), { page }));
       places = placesNow();
     }
     if (!isLast) setTimeout(check, pause);

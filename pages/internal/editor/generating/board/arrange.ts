@@ -5,11 +5,11 @@ import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
 import { followGrowth, moveAlong } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { editByAI } from '../own-edits.ts';
 import { textOf } from './lines.ts';
-import { pack } from './pack.ts';
+import { type Form, pack } from './pack.ts';
 import { plainTextFromRich } from './plain-text.ts';
 import { ancestorsOf, boardScan, normalised, type Scan } from './scan.ts';
 
@@ -18,7 +18,7 @@ export type Item = string | { readonly cid: string; readonly name?: string | und
 
 export interface Arrangement {
   /** What is to lie together: a block for each. */
-  readonly groups: readonly { readonly items: readonly Item[]; readonly title?: string }[];
+  readonly groups: readonly { readonly items: readonly Item[]; readonly title?: string; readonly form?: Form }[];
 }
 
 /** What moves as one. */
@@ -86,7 +86,11 @@ export function arrangeBoard(
     const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
     return known || headings.get(title);
   });
-  const { places, corners, ...size } = blockOf(units, new Set(titles.flatMap((title, group) => (title ? group : []))));
+  const { places, corners, ...size } = blockOf(
+    units,
+    new Set(titles.flatMap((title, group) => (title ? group : []))),
+    groups.map(({ form }) => form),
+  );
   const isTitled = titles.some(Boolean);
   const origin = freePlace(scan, units, size, isTitled, titles);
   const move = ({ members, box }: Unit, index: number) => {
@@ -109,7 +113,7 @@ export function arrangeBoard(
     if (isTitled && ground)
       hold(page, ground, { ...origin, ...size }, placed, { children: [...children, ...onEdge], contents: [...contents, ...onEdge] });
   };
-  QZ_ChangeManager.edit([units], arrange, { page });
+  editByAI([units], arrange, { page });
   return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
 }
 
@@ -172,13 +176,14 @@ function hold(
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
-function blockOf(units: readonly Unit[], titled: ReadonlySet<number>) {
+function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: readonly (Form | undefined)[]) {
   const groups = [...new Set(units.map(({ group }) => group))].map((group) => units.filter((unit) => unit.group === group));
   const blocks = groups.map((members) => {
     const above = titled.has(members[0]?.group ?? -1) ? headingHeight : 0;
     const { height, ...packed } = pack(
       members.map(({ box }) => box),
       gap,
+      forms[members[0]?.group ?? -1],
     );
     return { members, above, height: height + above, ...packed };
   });

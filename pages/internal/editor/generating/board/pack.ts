@@ -7,10 +7,13 @@ export interface Packed extends Size {
   readonly places: readonly Point[];
 }
 
-/** Lays boxes out in rows that make a block about as wide as it is high, the first at 0,0. */
-export function pack(boxes: readonly Size[], gap: number): Packed {
+/** One beside the other, or below it; a block is about as wide as it is high. */
+export type Form = 'row' | 'column' | 'block';
+
+/** Lays boxes out in rows, the first at 0,0. */
+export function pack(boxes: readonly Size[], gap: number, form: Form = 'block'): Packed {
   const area = boxes.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
-  const longest = Math.max(Math.sqrt(area) * 1.15, ...boxes.map(({ width }) => width));
+  const longest = { row: Infinity, column: 0, block: Math.max(Math.sqrt(area) * 1.15, ...boxes.map(({ width }) => width)) }[form];
   const places: Point[] = [];
   let [x, y, rowHeight, total] = [0, 0, 0, 0];
   for (const { width, height } of boxes) {

@@ -5,9 +5,9 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { hasInteractions, setActions } from '../../model/interactions.ts';
 import { sizeRecordOf } from '../../model/page-size.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { editByAI } from '../own-edits.ts';
 
 /** Gives a page that holds nothing but one screen the size of that, which goes into its corner. */
 export function fitToScreen(editor: EditorController, page: QZ_Page): void {
@@ -15,7 +15,7 @@ export function fitToScreen(editor: EditorController, page: QZ_Page): void {
   const { x, y, width, height } = boxAround(components.map(outerBox));
   if (components.length === 0 || !editor.projectObj) return;
   const move = (component: QZ_Component) => component.moveBy(-x, -y);
-  QZ_ChangeManager.edit([...components], move, { page });
+  editByAI([...components], move, { page });
   const size = { sizeType: 'custom', origWidth: Math.ceil(width), origHeight: Math.ceil(height), autoResize: true };
   if (page === editor.page) {
     editor.editManager.setPageSize(size);
@@ -33,7 +33,7 @@ export function linkScreens(screens: readonly { readonly name: string; readonly 
     const [page, owner, pageid] = [screens[screen]?.page, parts[screen]?.[part], screens[to]?.page.eid];
     if (!page || !owner || !pageid || hasInteractions(owner)) continue;
     const link = () => setActions({ owner }, 'qz_event_mouseclick', [{ id: guidGenerator(), type: 'pagelink', pageid }]);
-    QZ_ChangeManager.edit([owner], link, { page });
+    editByAI([owner], link, { page });
   }
 }
 

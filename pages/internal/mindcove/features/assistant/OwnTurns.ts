@@ -31,17 +31,12 @@ export class OwnTurns {
       else if (!qz_main.FILEMODE) return this.told.askService(data, calltype);
     }
     if (calltype === 'resetmemory') agent?.forget(String(data.sessionid));
-    if (calltype === 'classifyintent') void this.classify(String(data.reqid), String(data.text));
     if (calltype === 'notifycomplete' && !qz_main.FILEMODE) return this.told.askService(data, calltype);
     return undefined;
   }
 
   private get agent() {
     return qz_main.agentBridgeController;
-  }
-
-  private async classify(reqid: string, text: string): Promise<void> {
-    this.told.receive({ reqid, intent: (await this.agent?.classify(text)) ?? 'create' });
   }
 
   private async send(query: Question): Promise<string | undefined> {

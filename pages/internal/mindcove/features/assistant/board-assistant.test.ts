@@ -43,7 +43,7 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   assistant.setComponentScope(editor.getComponentByCId('a'));
   await userEvent.keyboard('What is this?{Enter}');
   const first = await question();
-  expect([first.selected?.map(({ cid }) => cid), first.reference?.words, field()?.value]).toEqual([['a'], 'Note: a', '']);
+  expect([first.selected?.map(({ cid }) => cid), field()?.value]).toEqual([['a'], '']);
   expect(assistant.getScopedComponent()?.cid).toBe('a');
   assistant.receive({ cmd: 'halvoro', reqid: first.reqid, data: { answer: 'A note.' } });
   await userEvent.keyboard('Half a thou');
@@ -99,7 +99,7 @@ test('a question that was stopped before it went out changes nothing of the next
   assistant.conversation.stop();
   assistant.attach(null);
   editor.selectItems(page.childComponents.data.slice(0, 1));
-  assistant.openAndSendMessage('Make this shorter', { isAboutSelection: true });
+  assistant.openAndSendMessage('Make this shorter');
   await question();
   const { asked, askedLook } = assistant;
   send({ style: { colors: ['red'] } });
@@ -111,9 +111,9 @@ test('a frame that is selected alone is meant, with what lies on it', async () =
   const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="4900" y="4900" w="700" h="500"></component>';
   const { assistant, editor, page, question } = await openAssistant(frame + storedNote('a', 5000, 5000));
   editor.selectItems(page.childComponents.data.filter(({ cid }) => cid === 'f'));
-  assistant.openAndSendMessage('Shorter', { isAboutSelection: true });
-  const { component, selected, reference } = await question();
-  expect([component?.componentCid, selected?.map(({ cid }) => cid), reference?.words]).toEqual(['f', ['f', 'a'], 'Note: a']);
+  assistant.openAndSendMessage('Shorter');
+  const { component, selected } = await question();
+  expect([component?.componentCid, selected?.map(({ cid }) => cid)]).toEqual(['f', ['f', 'a']]);
 });
 
 test('who may only look at the board has the button too', async () => {
@@ -180,7 +180,6 @@ test('what is placed for a request of the team chat is reported once, and a requ
   expect(reports()).toEqual([['one', []]]);
   vi.advanceTimersByTime(1);
   expect(reports().at(-1)).toEqual(['two', ['a', 'b']]);
-  expect(assistant.conversation.made).toEqual(['a', 'b', 'gone']);
   // What was found for somebody in the team chat is shown there.
   await assistant.followHandoff({ handoff: 'three', state: 'start' });
   const found = { name: 'show', result: { components: [{ cid: 'b' }] } };

@@ -37,6 +37,7 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
     },
     changeSync: (change: { type: string }, page: { isDraft: boolean }) => page.isDraft || shared.push(change),
     memberCollection: { data: [] },
+    lockedComponents: new Map(),
     events: new EventTarget(),
     socket: { emit },
     settled: async () => {},
@@ -64,21 +65,34 @@ const button = (name: string) =>
     30_000,
   );
 
+const fill = { do: 'fill', cid: 'a', data: { generatedtext: 'Short' }, removed: [] };
+
 test.each([
-  ['deletes it', 'What was selected is no longer here.'],
+  ['deletes it', 'This was not done. What was to change is no longer here.'],
   ['takes the right to edit away', 'You can only look at this project, so nothing can be added or changed.'],
-  ['does something else', 'I have changed the note.'],
-])('when somebody %s while it is being changed, Veka says what is true', async (deed, said) => {
+])('when somebody %s before the answer is there, Veka says what is true, and the model hears it', async (deed, said) => {
   const { page, editor, assistant, ask, answer } = await open();
-  const aiToolSync = async () => {
-    if (deed === 'deletes it') await applyChange(page, { type: 'removeComponents', cids: ['a'] });
-    if (deed.startsWith('takes')) editor.takeRole('Reviewer');
-  };
-  Object.assign(qz_main.rtc ?? {}, { aiToolSync });
-  editor.selectItems(page.childComponents.data);
   const { reqid } = await ask('Make this shorter');
-  answer(reqid, { functions: [{ name: 'change', result: { words: 'Make this shorter' } }] });
+  if (deed === 'deletes it') await applyChange(page, { type: 'removeComponents', cids: ['a'] });
+  else editor.takeRole('Reviewer');
+  answer(reqid, { answer: 'It is shorter now.', functions: [{ name: 'work', result: { steps: [fill] } }] });
   await vi.waitFor(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said), 30_000);
+  expect(await ask('And now?')).toMatchObject({ notDone: said });
+});
+
+test('what is removed that nobody had selected is named, with the way back', async () => {
+  const { page, editor, ask, answer } = await open();
+  const remove = { name: 'work', result: { steps: [{ do: 'edit', c: [], removed: ['a'], isFree: true }] } };
+  answer((await ask('Delete the old note')).reqid, { answer: 'It is gone.', functions: [remove] });
+  (await button('Undo')).click();
+  expect([page.getComponentByCID('a') !== null, document.querySelector('.hands-removed')?.textContent]).toEqual([
+    true,
+    expect.stringContaining('“a”'),
+  ]);
+  editor.selectItems(page.childComponents.data);
+  answer((await ask('Delete this')).reqid, { answer: 'It is gone.', functions: [remove] });
+  await vi.waitFor(() => expect(page.getComponentByCID('a')).toBeNull(), 30_000);
+  expect(document.querySelectorAll('.hands-removed')).toHaveLength(1);
 });
 
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {

@@ -4,7 +4,7 @@ import { fetchFromService } from '#common/remote.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { writeStored } from '#common/utils/storage.ts';
 import type { AgentFrame, AgentInfo, CodeEvent, ToolFrame } from '#contract/ai/agent-frames.ts';
-import type { AssistantReply, AssistantStep, Intent, Question } from '#contract/ai/assistant.ts';
+import type { AssistantReply, AssistantStep, Question } from '#contract/ai/assistant.ts';
 import type { Generation } from '#contract/ai/board-frames.ts';
 import type { CodeOperation, CodeRequest } from '#contract/ai/code-requests.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
@@ -51,7 +51,6 @@ export class AgentBridgeController {
   private chatTurn: (ChatHandlers & { readonly id: string }) | null = null;
   /** The user has cancelled the last turn, with all that it does on the board. */
   private cancelling = new AbortController();
-  private settleIntent: ((intent: Intent) => void) | undefined;
   /** Who waits for an answer for an artifact. */
   private readonly artifactAnswers = new Map<string, (answer: { readonly answer?: string; readonly error?: string }) => void>();
   /** Who hears of a coding session, by the `cid` of its component. */
@@ -66,7 +65,6 @@ export class AgentBridgeController {
     closed: () => {
       this.endChat(false, undefined, lostConnection);
       for (const end of [...this.artifactAnswers.values()]) end({ error: 'disconnected' });
-      this.settleIntent?.('create');
     },
     refused: (why) => this.dialog.showPairError(why),
   });
@@ -142,14 +140,6 @@ export class AgentBridgeController {
     this.cancelling.abort();
   }
 
-  /** Whether a question is about what is selected. */
-  classify(text: string): Promise<Intent> {
-    this.link.send({ t: 'classify', id: crypto.randomUUID(), text });
-    return new Promise((resolve) => {
-      this.settleIntent = resolve;
-    });
-  }
-
   forget(session: string): void {
     this.link.send({ t: 'forget', session });
   }
@@ -214,7 +204,6 @@ export class AgentBridgeController {
     'chat-text': ({ id, text }) => this.chatOf(id)?.onDelta?.(text),
     'chat-step': ({ id, step }) => this.chatOf(id)?.onStep?.(step),
     'chat-end': ({ id, ok, reply, error }) => this.chatOf(id) && this.endChat(ok, reply, error),
-    intent: ({ intent }) => this.settleIntent?.(intent),
     generated: (frame) => this.writings.take(frame),
     coding: ({ sid, event }) => this.codeSessions.get(sid)?.(event),
     'artifact-answer': ({ id, answer, error }) =>

@@ -188,10 +188,9 @@ test('a program that does not know what this browser was paired with hears nothi
 
 test('with the connection goes what waits for its next word', async () => {
   const bridge = await connect();
-  const [answer, intent] = [bridge.artifactAi('A joke'), bridge.classify('Make it red')];
+  const answer = bridge.artifactAi('A joke');
   Bridge.last.close();
   await expect(answer).rejects.toThrow('disconnected');
-  expect(await intent).toBe('create');
 });
 
 test('an artifact that the agent changes is the one that it has read, also when the user has gone to another page', async () => {

@@ -4,11 +4,8 @@ import { tellProblem } from '#common/problems.ts';
 import type { PictureSlot, PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
 import { things } from '#contract/ai/things.ts';
 import type { QueryName } from '#contract/rooms/queries.ts';
-import { convertContent } from '#editor/components/base/convert-content.ts';
 import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
-import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
 import type { Envelope } from '#editor/generating/AIToolsController.ts';
-import { changeComponents } from '#editor/generating/change-content.ts';
 import { looksOf } from '#editor/generating/looks.ts';
 import { obstacleIn } from '#editor/generating/obstacle.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -26,7 +23,7 @@ type Run<Name extends ToolFrame['t']> = (
 /** They take a project of the service, which a local file has not. */
 const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
 /** They bring something onto the board: whoever may not do that is asked nothing, and no picture is drawn in vain. */
-const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'change', 'server-gen', 'artifact'];
+const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'work', 'server-gen', 'artifact'];
 
 const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   async query(editor, { name, query }) {
@@ -61,21 +58,11 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     return (await assistantOf(editor)).makePlanned(boardTitle, items, signal);
   },
 
-  async change(editor, { cid, words, to = '' }, signal) {
-    const component = editor.page?.getComponentByCID(cid);
-    if (!component) throw new Error(`There is no component "${cid}" on the board.`);
-    const named = (target: string) => readableCompName(target).toLowerCase() === to.toLowerCase();
-    const tocomp = convertTargetsOf(component).find(named);
-    if (to && !tocomp) throw new Error(`It can be converted into: ${convertTargets(component).join(', ') || 'nothing'}.`);
-    if (!tocomp) {
-      await changeComponents([component], words, {}, signal);
-      persistBoard(editor);
-      const looks = await looksOf([component]);
-      return looks ? { text: 'It is changed.', looks } : 'It is changed.';
-    }
-    const made = await convertContent(component as Generated, { tocomp, name: readableCompName(tocomp) }, words, {}, signal);
-    persistBoard(editor);
-    return onBoard(made?.made ?? []);
+  async work(editor, { steps }, signal) {
+    const text = (await (await assistantOf(editor)).doWork(steps, signal)) ?? 'It is done.';
+    const changed = steps.flatMap((step) => (step.do === 'fill' ? (editor.page?.getComponentByCID(step.cid) ?? []) : []));
+    const looks = await looksOf(changed);
+    return { text, ...(looks && { looks }) };
   },
 
   async artifact(editor, frame, signal) {

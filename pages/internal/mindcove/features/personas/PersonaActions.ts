@@ -11,9 +11,8 @@ const served: readonly (string | undefined)[] = servedNames.map((name) => thingO
 /** What a persona does on the board. Its proposal has been taken, so nobody is asked again. */
 export class PersonaActions extends BoardActions<PersonaChat> {
   protected override get calls() {
-    const calls = super.calls;
     return {
-      ...calls,
+      ...super.calls,
       create: ({ items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.create(
           items.map((item: Wanted) => ({
@@ -27,12 +26,6 @@ export class PersonaActions extends BoardActions<PersonaChat> {
       show: ({ components }: WindowCalls['show']) => {
         this.assistant.showFound(components);
         return undefined;
-      },
-      change: (wish: WindowCalls['change'], signal: AbortSignal) => {
-        const named = (wish.cids ?? []).flatMap((cid) => this.assistant.editor.getComponentByCId(cid) ?? []);
-        if (wish.cids) this.assistant.asked = named;
-        const isServed = this.assistant.asked.every(({ NAME }) => served.includes(NAME));
-        return calls.change?.({ ...wish, ...(isServed && { instructions: '' }) }, signal);
       },
     };
   }

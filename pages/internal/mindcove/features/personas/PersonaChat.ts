@@ -356,18 +356,14 @@ export class PersonaChat extends BoardAssistant {
     return targetOf(this.selectedComponents);
   }
 
-  protected override async isAboutSelection(): Promise<boolean> {
-    return this.shared.length > 0;
-  }
-
-  protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
+  protected override async context(words: string): Promise<Context> {
     await this.letRead();
     const { persona, conversation, confirmed } = this;
     const ids = conversation.chatCollection.slice(-2).map(({ id }) => id);
     const chosen = confirmed ?? this.messages.chosen;
     const recentPlacements = this._buildRecentPlacementsPayload();
     this.placed = [];
-    const fields = await super.context(words, isKnownToBeAbout).finally(() => {
+    const fields = await super.context(words).finally(() => {
       this.confirmed = undefined;
     });
     this.shared = [];

@@ -2,6 +2,7 @@ import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { problemText } from '#common/problems.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
+import { notice } from '#common/widgets/notice.ts';
 import type { Draft, KeptAutomation } from '#contract/automations/calls.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import { copyOfTemplate } from '#contract/automations/copies.ts';
@@ -59,8 +60,11 @@ export class Building implements Around {
     this.redraw();
     const spaces = this.targets.flatMap(({ spaceid, title }) => (spaceid ? [{ id: spaceid, title }] : []));
     try {
-      const { draft } = await automationCall('draft', { text: text.slice(0, longest.sentence), spaces });
-      if (number === this.shapings) this.fromDraft(draft);
+      const { draft, cannot } = await automationCall('draft', { text: text.slice(0, longest.sentence), spaces });
+      if (number === this.shapings) {
+        this.fromDraft(draft);
+        if (cannot) notice(cannot, { time: 12_000 });
+      }
     } catch (error) {
       if (number === this.shapings) this.problem = problemText(error);
     }

@@ -3,16 +3,14 @@ import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { noticePath } from '#contract/notices/channel.ts';
 import { startTestService } from '../../startTestService.ts';
-import { startTestModel } from '../startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel } from '../startTestModel.ts';
 
-let wish = 'answer';
+let answers: Scripted[] = [];
 let model: Awaited<ReturnType<typeof startTestModel>>;
 let service: Awaited<ReturnType<typeof startTestService>>;
 
 beforeAll(async () => {
-  model = await startTestModel(({ messages }) =>
-    String(messages[0]?.content).startsWith('You say what') ? JSON.stringify({ wish }) : 'In words.',
-  );
+  model = await startTestModel(() => answers.shift() ?? 'In words.');
   vi.stubEnv('QZ_AI', model.url);
   service = await startTestService();
 });
@@ -39,36 +37,29 @@ async function talk() {
   return { user, say };
 }
 
-const project = (projectType: string, projectTitle: string, aiPrompt: string) => ({
-  functions: [{ name: 'create_project', result: { data: expect.objectContaining({ projectType, projectTitle, aiPrompt }) } }],
-});
-
-test('a project has a name before it is started, unless the user gives up or asks something else', async () => {
+test('a project is started at once, with all that was said of it; a question gets words', async () => {
   const { say } = await talk();
-  wish = 'wireframe';
-  expect(await say('A shop')).toMatchObject({ answer: 'What shall the wireframe be called?', functions: [{ name: 'create_project' }] });
-  expect(await say('Never mind.')).toEqual({ answer: 'All right, nothing was done.' });
-  await say('A shop');
-  wish = 'answer';
   expect(await say('What is a wireframe?')).toEqual({ answer: 'In words.' });
-  wish = 'board';
-  await say('A plan for our move');
-  expect(await say('“Moving out”')).toMatchObject(project('mindcove', 'Moving out', 'A plan for our move'));
-  expect(await say('A mind map called Bees')).toMatchObject(project('mindcove', 'Bees', 'A mind map called Bees'));
+  answers = [scriptedCall('start_project', { kind: 'board', title: 'Bees', wish: 'A mind map about bees' }, 'I start it.')];
+  const data = expect.objectContaining({ projectType: 'mindcove', projectTitle: 'Bees', aiPrompt: 'A mind map about bees' });
+  expect(await say('A mind map about bees')).toEqual({
+    answer: 'I start it.',
+    functions: [{ name: 'create_project', result: { data } }],
+  });
+  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('What is a wireframe?');
 });
 
-test('a message for the support goes there as it is, and only after the user was asked for it', async () => {
+test('a message for the support goes there as it is', async () => {
   const { user, say } = await talk();
-  wish = 'support';
-  expect(await say('Contact support')).toMatchObject({ answer: expect.stringContaining('as it is') });
+  answers = [scriptedCall('write_to_support', {})];
   // Without a mail server it only lies in the outbox.
   const told = { name: 'send_support_email', result: expect.stringContaining('nobody reads your message yet') };
-  expect(await say('My board is empty.')).toMatchObject({ functions: [told] });
-  expect(service.lastMail()).toMatch(new RegExp(`My board is empty\\.[\\s\\S]*${user.username}`));
+  expect(await say('Tell your support: my board is empty.')).toMatchObject({ functions: [told] });
+  expect(service.lastMail()).toMatch(new RegExp(`my board is empty\\.[\\s\\S]*${user.username}`));
 });
 
 test('who asks for a UI pack is offered those that fit', async () => {
   const { say } = await talk();
-  wish = 'answer';
-  expect(await say('Is there a UI kit for mobile screens?')).toMatchObject({ answer: 'In words.', uipacks: [{ id: 'mobile-kit' }] });
+  answers = [scriptedCall('offer_packs', { about: 'mobile' }, 'There is one.')];
+  expect(await say('Is there a UI kit for mobile screens?')).toMatchObject({ answer: 'There is one.', uipacks: [{ id: 'mobile-kit' }] });
 });

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { Question } from '#contract/ai/assistant.ts';
-import type { WindowCalls } from '#contract/ai/hands.ts';
+import { type WindowCalls, wishes } from '#contract/ai/hands.ts';
 import { Model } from '../Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../startTestModel.ts';
-import { answerOnBoard } from './BoardTurn.ts';
 import { Memory } from './Memory.ts';
+import { answerOnPage } from './page-turn.ts';
 
 const thing = (cid: string, text: string, more: object = {}) => ({
   cid,
@@ -31,9 +31,10 @@ async function open(answer: (request: TestRequest) => Scripted, components: read
   onTestFinished(server.close);
   const [model, memory] = [new Model({ QZ_AI: server.url }), new Memory()];
   const window = { ask: async () => ({ ok: true, components }), tell: () => {} };
-  const ask = async (question: string) => {
-    const turn = { model, memory, window, signal: AbortSignal.timeout(60_000), username: 'ada', tell: () => {} };
-    const { answer, functions = [] } = await answerOnBoard(turn, { reqid: '1', sessionid: 's', question } as Question);
+  const ask = async (question: string, more: Partial<Question> = {}) => {
+    const talker = { model, past: memory.of('ada', 's'), signal: AbortSignal.timeout(60_000), tell: () => {} };
+    const query: Question = { reqid: '1', sessionid: 's', question, can: [...wishes], ...more };
+    const { answer, functions = [] } = await answerOnPage(talker, query, { window, isBoard: true, role: 'assistant' });
     const steps = functions.flatMap(({ name, result }) => (name === 'work' ? (result as WindowCalls['work']).steps : []));
     return { answer, steps };
   };
@@ -62,7 +63,7 @@ test('what a model writes in a table is taken as it is, and a number that is non
   });
   const { steps } = await ask('Add VAT of 20 % to the cake');
   expect(JSON.stringify(steps)).toContain('33.6');
-  expect(lastOf(server.asked[1] as TestRequest)).toBe('There is no thing 9 on the board.');
+  expect(lastOf(server.asked[1] as TestRequest)).toBe('There is no thing 9 here.');
 });
 
 test('a board that a server refuses as too long is told in fewer words', async () => {
@@ -76,4 +77,37 @@ test('a board that a server refuses as too long is told in fewer words', async (
   );
   expect((await ask('How many notes are here?')).answer).toBe('There are 400 notes.');
   expect(lastOf(server.asked.at(-1) as TestRequest)).toContain('Note 399');
+});
+
+test('a model whose server takes no tools answers the same in one form, and is asked once more after it has looked', async () => {
+  const answers = [
+    { say: '', calls: [{ tool: 'look', input: { id: 3 } }] },
+    { say: 'Now it is 30.', calls: [{ tool: 'write', input: { id: 3, lines: [{ do: 'write', line: 3, text: 'Cake | 30' }] } }] },
+  ];
+  const { ask, server } = await open((request) =>
+    request.tools ? { status: 400, error: 'This model does not support tools' } : JSON.stringify(answers.shift()),
+  );
+  const { answer, steps } = await ask('The cake costs 30');
+  expect([answer, steps]).toEqual(['Now it is 30.', [expect.objectContaining({ do: 'fill', cid: 't' })]]);
+  expect(lastOf(server.asked.at(-1) as TestRequest)).toContain('Cake | 28');
+  answers.push({ say: 'Gladly.', calls: [] });
+  await ask('Thanks');
+  expect(JSON.stringify(server.asked.at(-1)?.messages)).toContain('Now it is 30.');
+  expect(server.asked).toHaveLength(4);
+});
+
+test('who may only look gets no tool that changes something, and the model knows that', async () => {
+  const { ask, server } = await open(() => 'You can only look here.');
+  await ask('Delete all', { can: ['answer', 'find'] });
+  const [request] = server.asked as unknown as { tools: { function: { name: string } }[]; messages: { content: string }[] }[];
+  expect(request?.tools.map((tool) => tool.function.name).sort()).toEqual(['find', 'look', 'show']);
+  expect(request?.messages[0]?.content).toContain('may only look here');
+});
+
+test('what the window could not do, and a document of before, reach the model with the next question', async () => {
+  const { ask, server } = await open(() => 'Yes.');
+  await ask('Sum this up\n\nThe tent costs 90.', { userPrompt: 'Sum this up' });
+  await ask('And now?', { notDone: '1 thing is locked' });
+  const said = JSON.stringify(server.asked.at(-1)?.messages);
+  for (const part of ['The tent costs 90.', '1 thing is locked']) expect(said).toContain(part);
 });

@@ -1,0 +1,46 @@
+import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+import type { Shown } from '../../generating/carry-out.ts';
+import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+
+type Thing = Extract<WorkStep, { do: 'show' }>;
+
+/** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */
+export async function showOnPages(editor: EditorController, things: readonly Thing[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
+  const tools = await aiTools(editor);
+  const pages = things.length > 1 && editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
+  const made: QZ_Component[] = [];
+  const titles: string[] = [];
+  const problems: string[] = [];
+  const screens: { name: string; page: QZ_Page }[] = [];
+  let isBlank = page.childComponents.size() === 0;
+  const pageFor = async (title: string) => {
+    if (!pages || !isBlank) return (await pages?.addNamedPage(title)) ?? page;
+    isBlank = false;
+    await pages.renamePage(page, title);
+    return page;
+  };
+  // One after the other, so that the pages stand in the order of the answer.
+  for (const { title, kind, answer } of things) {
+    signal.throwIfAborted();
+    try {
+      const target = await pageFor(title);
+      const isForItself = kind === 'screen' && target.childComponents.size() === 0;
+      const [first] = await tools.showResults(answer, target);
+      if (!first) throw new Error('There was nothing to draw in the answer.');
+      if (isForItself) {
+        fitToScreen(editor, target);
+        screens.push({ name: title, page: target });
+      }
+      made.push(first);
+      titles.push(title);
+    } catch (error) {
+      problems.push(`${title}: ${(error as Error).message}`);
+    }
+  }
+  linkScreens(screens);
+  return { made, titles, problems };
+}

@@ -1,0 +1,272 @@
+import type { ToolSet } from 'ai';
+import { z } from 'zod';
+import type { Question } from '#contract/ai/assistant.ts';
+import * as work from '#contract/ai/board-work.ts';
+import { asking, type PlannedItem, planning, type WindowCall, type WindowCalls, type Wish, windowActions } from '#contract/ai/hands.ts';
+import { type MadeName, thingOf } from '#contract/ai/things.ts';
+import { changeLines } from '../lines.ts';
+import { Pictures } from '../Pictures.ts';
+import { shapeInWords } from '../shape-in-words.ts';
+import { findWriter, writers } from '../writers.ts';
+import { type BoardThing, documentIn } from './board-in-words.ts';
+import type { Hands } from './converse.ts';
+import { editInShort } from './edit-in-short.ts';
+import { picturesOf } from './page-pictures.ts';
+import type { Place } from './page-turn.ts';
+import { readPage } from './read-page.ts';
+import { tool } from './tool.ts';
+
+/** The class of a component, or the `aitype`, by which a thing is asked for. */
+const askedFor = (kind: MadeName, isBoard: boolean): string => {
+  const { onBoard, comp, aitype = '' } = thingOf(kind);
+  return (isBoard && onBoard) || comp || aitype;
+};
+const writerOf = (kind: MadeName, isBoard: boolean) => writers.get(findWriter(askedFor(kind, isBoard)) ?? '');
+
+/** Each kind with the form of its content. What takes a server of its own is only described. */
+export const kindsInWords = (isBoard: boolean): string =>
+  work.make.shape.kind.options
+    .map((kind) => {
+      const { label, means = label.toLowerCase() } = thingOf(kind);
+      const writer = writerOf(kind, isBoard);
+      return `- ${kind} (${means}): ${writer ? shapeInWords(writer.answers) : '{ brief: string }'}`;
+    })
+    .join('\n');
+
+/** The page that a model works on, and who asks it. */
+interface Desk extends Place {
+  readonly things: readonly BoardThing[];
+  readonly numberOf: (cid: string) => number;
+  readonly query: Question;
+  /** The user's own words, and what goes with them, for what is written later. */
+  readonly words: string;
+  readonly about: string;
+}
+
+const done = 'Done, unless the user hears otherwise.';
+
+/** What a model can do on the page of a window. Nothing happens there before `calls` are carried out, as one step. */
+export class PageHands implements Hands {
+  /** In the order of the calls, also where one takes longer than the next. */
+  private begun: (work.WorkStep | undefined)[] = [];
+  private readonly others: WindowCall[] = [];
+  things: readonly BoardThing[];
+
+  constructor(private readonly desk: Desk) {
+    this.things = desk.things;
+  }
+
+  readonly numberOf = (cid: string): number => this.desk.numberOf(cid);
+
+  private get steps(): readonly work.WorkStep[] {
+    return this.begun.flatMap((step) => step ?? []);
+  }
+
+  get calls(): readonly WindowCall[] {
+    return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps } }] : []), ...this.others];
+  }
+
+  /** Takes out what is to be done on the page so far, for who does it at once. */
+  takeSteps(): readonly work.WorkStep[] {
+    const { steps } = this;
+    this.begun = [];
+    return steps;
+  }
+
+  /** What stands there now. Answers what is new. */
+  async readAgain(): Promise<readonly BoardThing[]> {
+    const known = new Set(this.things.map(({ cid }) => cid));
+    this.things = await readPage(this.desk.window, this.numberOf);
+    return this.things.filter(({ cid }) => !known.has(cid));
+  }
+
+  get summary(): string {
+    const count = (number: number) => (number === 1 ? '1 thing' : `${number} things`);
+    const titles = this.steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
+    const others = this.steps.flatMap((step) => {
+      if (step.do === 'show') return [];
+      if (step.do === 'arrange') return `moved ${count(step.groups.flatMap(({ items }) => items).length)}`;
+      if (step.do === 'fill') return 'changed 1 thing';
+      const added = step.c.filter((each) => 't' in each).length;
+      const changed = step.c.length - added;
+      const counts = { added, changed, removed: step.removed.length };
+      return Object.entries(counts).flatMap(([does, number]) => (number > 0 ? `${does} ${count(number)}` : []));
+    });
+    const list = new Intl.ListFormat('en');
+    const told = [...(titles.length > 0 ? [`made ${list.format(titles)}`] : []), ...others];
+    return told.length > 0 ? `I have ${list.format(told)}.` : '';
+  }
+
+  get tools(): ToolSet {
+    const { query, tools = {}, without = [] } = this.desk;
+    const { can = [], canShow, skipIntake } = query;
+    const leftOut = new Set([...without, !canShow && 'guide', skipIntake && 'ask']);
+    const able = can.flatMap((wish) => Object.entries(this.byAbility[wish]));
+    return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
+  }
+
+  private readonly byAbility: Readonly<Record<Wish, ToolSet>> = {
+    answer: {
+      guide: tool(
+        'Offers to show in the window how something is done there, where the user asks for that. Explain it in words too.',
+        z.object({ goal: z.string().min(1) }),
+        ({ goal }) => this.call('showme', { goal }),
+      ),
+    },
+
+    find: {
+      show: tool('Shows the user where things are that the answer speaks of.', z.object({ ids: z.array(z.int()).min(1) }), ({ ids }) => {
+        const things = ids.map((id) => this.find(id));
+        const components = things.map(({ cid, type, label, title, text }) => ({ cid, type, label: title || text?.slice(0, 60) || label }));
+        return this.call('show', { components });
+      }),
+      look: tool('Tells all that one thing says and holds.', work.look, ({ id }) => {
+        const thing = this.find(id);
+        return documentIn(thing) ?? thing.text ?? 'It says nothing.';
+      }),
+      find: tool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
+    },
+
+    arrange: {
+      arrange: tool(
+        'Moves things together, tidy and near where they are: each group into a row, a column or a block. It may get a heading.',
+        work.arrange,
+        ({ groups }) => {
+          const named = groups.map(({ ids, ...group }) => ({ ...group, items: ids.map((id) => this.find(id).cid) }));
+          return this.take({ do: 'arrange', groups: named });
+        },
+      ),
+    },
+
+    change: {
+      write: tool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
+        this.write(given),
+      ),
+    },
+
+    create: {
+      make: tool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
+      edit: tool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) =>
+        this.take({ do: 'edit', ...editInShort(given, (id) => this.find(id)), isFree: given.at === 'free' }),
+      ),
+      artwork: tool(
+        'Offers icons, illustrations or shapes of the libraries to choose from.',
+        z.object({ kind: z.enum(['icons', 'illustrations', 'shapes']), words: z.string().min(1) }),
+        (wanted) => this.call('artwork', wanted),
+      ),
+      pictures: tool('Offers the pictures of a web page to choose from.', z.object({ address: z.string().min(1) }), async ({ address }) => {
+        const images = await (this.desk.window.picturesOf ?? picturesOf)(address);
+        if (images.length === 0) throw new Error('There are no pictures on this page that can be taken.');
+        return this.call('webimages', { images });
+      }),
+    },
+
+    plan: {
+      ask: tool('Asks the user in a form, where something larger could be made in quite different ways.', asking, ({ questions }) =>
+        this.call('ask', { questions, words: this.desk.words }),
+      ),
+      plan: tool(
+        'Offers several things to choose from before they are made. Who writes each of them reads its brief and the words of the user.',
+        planning,
+        (plan) => this.call('plan', { ...plan, canDraw: this.canDraw, ...this.material }),
+      ),
+      buttons: tool(
+        'Offers what the user can press to do it at once, where they ask how.',
+        z.object({ actions: z.array(z.enum(windowActions)).min(1) }),
+        ({ actions }) => this.call('actions', { actions }),
+      ),
+    },
+  };
+
+  private call<Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]): string {
+    this.others.push({ name, result });
+    return done;
+  }
+
+  private take(step: work.WorkStep): string {
+    this.begun.push(step);
+    return done;
+  }
+
+  private get canDraw(): boolean {
+    return this.desk.window.canDraw ?? new Pictures().isThere;
+  }
+
+  private get material() {
+    const { words, about, query } = this.desk;
+    const { attachedImageUrl: imageurl } = query;
+    return { content: [words, about].filter(Boolean).join('\n\n'), ...(imageurl && { imageurl }) };
+  }
+
+  find(id: number): BoardThing {
+    const thing = this.things.find(({ cid }) => this.numberOf(cid) === id);
+    if (!thing) throw new Error(`There is no thing ${id} here.`);
+    return thing;
+  }
+
+  private async search(pattern: string): Promise<string> {
+    const { numberOf } = this;
+    const { components } = await this.desk.window.ask('boardsearch', { pattern, headLimit: 60 });
+    const found = (Array.isArray(components) ? components : []) as (BoardThing & { lines?: { text: string }[] })[];
+    const said = (lines: readonly { text: string }[]) => JSON.stringify(lines.map(({ text }) => text).join(' / '));
+    return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
+  }
+
+  private async make({ kind, title, content }: z.output<typeof work.make>): Promise<string> {
+    const { isBoard, query, brandFor } = this.desk;
+    const brief = String(content.brief ?? title);
+    if (kind === 'artifact' && query.inFile) throw new Error('Small applications are stored by the service: a local file cannot hold one.');
+    if (kind === 'artifact') return this.call('artifact', { brief });
+    const [asked, writer] = [askedFor(kind, isBoard), writerOf(kind, isBoard)];
+    if (!writer) return this.create({ kind, title, brief });
+    const place = this.begun.push(undefined) - 1;
+    const { componentData, refWidth } = query.reference ?? {};
+    const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
+    const data = { prompt: title, container: true, ...alike };
+    const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
+    const { device, ...fields } = (await writer.finish?.(reply)) ?? reply;
+    const answer = asked.startsWith('QZ_')
+      ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
+      : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };
+    this.begun[place] = { do: 'show', title, kind, answer };
+    return done;
+  }
+
+  /** What takes a server of its own, the window asks for. */
+  private create(item: PlannedItem): string {
+    const { imageurl } = this.material;
+    const asked = this.others.find(({ name }) => name === 'create');
+    const items = [...(asked ? (asked.result as WindowCalls['create']).items : []), item];
+    const result = { items, canDraw: this.canDraw, ...(imageurl && { imageurl }) } satisfies WindowCalls['create'];
+    if (asked) Object.assign(asked, { result });
+    else this.call('create', result);
+    return done;
+  }
+
+  private async write({ id, title, lines = [], content }: work.Write): Promise<string> {
+    const thing = this.find(id);
+    const { cid, type, content: present } = thing;
+    const writer = writers.get(findWriter(type) ?? '');
+    const changing = present === undefined ? undefined : writer?.changes;
+    if (!writer || !changing) throw new Error(`Thing ${id} holds no document. Change its words by "edit".`);
+    const data = { prompt: '' };
+    let reply: Record<string, unknown>;
+    let removed: readonly string[] = [];
+    if (changing.as === 'lines') {
+      const before = changing.read(present);
+      removed = lines.flatMap((each) => (each.do === 'remove' ? (before.lines[each.line - 1]?.text ?? []) : []));
+      reply = changing.write(changeLines(before, lines, title), structuredClone(present));
+    } else if (content) reply = writer.reply(read(writer.answers, content), { asked: type, data, present });
+    else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
+    return this.take({ do: 'fill', cid, data: (await writer.finish?.(reply)) ?? reply, removed });
+  }
+}
+
+/** Its limits are there for small models: whoever can write more may do so. */
+function read<Answer>(shape: z.ZodType<Answer>, given: unknown): Answer {
+  const { data, error } = shape.safeParse(given);
+  if (!error) return data;
+  const issues = error.issues.filter(({ code }) => code !== 'too_big');
+  if (issues.length > 0) throw new Error(`This content cannot be used:\n${z.prettifyError({ issues })}`);
+  return given as Answer;
+}

@@ -1,0 +1,140 @@
+import type { ModelMessage, ToolSet } from 'ai';
+import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
+import type { WindowCall } from '#contract/ai/hands.ts';
+import { Refusal } from '../../Refusal.ts';
+import { type Model, type Said, withContent } from '../Model.ts';
+import { noTools, tooLong, unusable } from '../problems.ts';
+import { type Past, tokensIn } from './Memory.ts';
+import { talkInShape } from './talk-in-shape.ts';
+
+/** So often a window hears how far the answer is, in milliseconds. */
+const pause = 50;
+/** For an answer with what it makes, in tokens. */
+const answerRoom = 4000;
+/** So much is told where nobody knows what the model holds, in tokens. */
+const usualRoom = 60_000;
+
+/** What the user reads while a tool is called. */
+export const labels: Readonly<Record<string, string>> = {
+  make: 'Writing',
+  edit: 'Drawing',
+  write: 'Changing',
+  arrange: 'Arranging',
+  look: 'Reading',
+  find: 'Searching the board',
+  plan: 'Planning',
+};
+
+/** After these the model goes on. After all others nothing more has to be said, unless one has failed. */
+const readers: ReadonlySet<string> = new Set(['look', 'find']);
+
+/** Who asks which model, and what was said before. */
+export interface Talker {
+  readonly model: Model;
+  readonly signal: AbortSignal;
+  readonly past: Past;
+  tell(news: Pick<Partial<AssistantNews>, 'text' | 'step'>): void;
+}
+
+/** What a model can do in a turn. Nothing happens before the turn has ended: then its window does `calls`. */
+export interface Hands {
+  readonly tools: ToolSet;
+  readonly calls: readonly WindowCall[];
+  /** What was done, for an answer without words. */
+  readonly summary: string;
+}
+
+interface Turn {
+  readonly instructions: string;
+  /** The user's own. */
+  readonly words: string;
+  readonly modeltype: string | undefined;
+  readonly picture?: Uint8Array | undefined;
+  /** A document that they bring into the conversation, where it stays. */
+  readonly about?: string;
+  /** All that they are about, in so many tokens. */
+  content(room: number): string;
+  hands(): Hands;
+}
+
+/** Models whose server takes no tools. */
+const withoutTools = new WeakMap<Model, Set<string>>();
+
+/**
+ * One turn of a conversation. The model reads the words as they are, what was said before and what they are about, and answers at once what
+ * is to be done. Nothing reads the words besides.
+ */
+export async function converse(talker: Talker, turn: Turn): Promise<AssistantReply> {
+  const { model, signal, past } = talker;
+  const { instructions, words, modeltype, picture } = turn;
+  const fixed = answerRoom + tokensIn(instructions) + tokensIn(words);
+  const limit = await model.limit({ model: modeltype, signal });
+  let room = limit === undefined ? usualRoom : limit - fixed;
+  const known = withoutTools.get(model) ?? new Set();
+  withoutTools.set(model, known);
+  for (;;) {
+    if (room < 500) throw new Refusal(tooLong);
+    // What was said needs less than what it is about, and a table that "that" means may stand there.
+    const history = past.recall(room / 3);
+    const text = withContent({ words, content: turn.content(room - tokensIn(history)) });
+    const content = picture ? [{ type: 'text', text } as const, { type: 'image', image: picture } as const] : text;
+    const hands = turn.hands();
+    const { tools } = hands;
+    const last = new Set(Object.keys(tools).filter((name) => !readers.has(name)));
+    const request = { instructions, model: modeltype, signal, tools, last, history: [...history, { role: 'user', content } as const] };
+    try {
+      const said = await follow(talker, known.has(modeltype ?? '') ? talkInShape(model, request) : model.talk(request));
+      if (!said.text && hands.calls.length === 0) throw new Refusal(unusable);
+      const answer = said.text || hands.summary;
+      past.add([{ role: 'user', content: withContent({ words, content: turn.about ?? '' }) }, ...said.messages]);
+      return { answer, ...(hands.calls.length > 0 && { functions: hands.calls }) };
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      if (error.message === noTools && !known.has(modeltype ?? '')) known.add(modeltype ?? '');
+      else if (error.message === tooLong) {
+        // The server may have said what it holds.
+        const heard = await model.limit({ model: modeltype, signal });
+        room = Math.min(room / 2, heard ? heard - fixed : room);
+      } else throw error;
+    }
+  }
+}
+
+/** Lets the window hear what the model says and does. */
+async function follow({ tell }: Talker, talk: AsyncGenerator<Said>): Promise<{ text: string; messages: readonly ModelMessage[] }> {
+  const begun = new Map<string, { readonly stepId: string; readonly start: number }>();
+  /** Steps whose call was refused, by their tool: the model corrects it, which is the same step. */
+  const refused = new Map<string, { readonly stepId: string; readonly start: number }[]>();
+  const end = ({ stepId, start }: { readonly stepId: string; readonly start: number }, ok: boolean) =>
+    tell({ step: { phase: 'end', stepId, ok, elapsedMs: performance.now() - start } });
+  let [text, last] = ['', 0];
+  let hasAnswers = false;
+  let messages: readonly ModelMessage[] = [];
+  for await (const said of talk) {
+    if (said.type === 'text') {
+      // After its tools have answered it begins a new paragraph.
+      text += hasAnswers && text ? `\n\n${said.text}` : said.text;
+      hasAnswers = false;
+      if (performance.now() - last < pause || !text.trim()) continue;
+      last = performance.now();
+      tell({ text });
+    }
+    const label = said.type === 'begins' && labels[said.tool];
+    if (said.type === 'begins' && label) {
+      // All that was said before a step stands above it.
+      if (text.trim()) tell({ text });
+      const again = refused.get(said.tool)?.shift();
+      if (!again) tell({ step: { phase: 'start', stepId: said.id, label } });
+      begun.set(said.id, again ?? { stepId: said.id, start: performance.now() });
+    }
+    if (said.type === 'result' || said.type === 'failure') {
+      const step = begun.get(said.id);
+      if (step && said.type === 'result') end(step, true);
+      if (step && said.type === 'failure') refused.set(said.tool, [...(refused.get(said.tool) ?? []), step]);
+      hasAnswers = true;
+    }
+    if (said.type === 'end') messages = said.messages;
+  }
+  for (const step of [...refused.values()].flat()) end(step, false);
+  return { text: text.trim(), messages };
+}

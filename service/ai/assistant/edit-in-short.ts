@@ -1,0 +1,51 @@
+import { drawnKinds, type Edit } from '#contract/ai/board-work.ts';
+import { markupOf } from '#contract/markup.ts';
+import { inkOn } from '#contract/powerups/design.ts';
+
+interface Short {
+  /** New things, and changes of those that are there, by their ids. */
+  readonly c: readonly object[];
+  readonly removed: readonly string[];
+}
+
+/** What a model wants to have changed, in the short form in which components travel. `find` knows things by their numbers. */
+export function editInShort(
+  { add = [], change = [], remove = [], connect = [] }: Edit,
+  find: (id: number) => { readonly cid: string; readonly type: string },
+): Short {
+  const names = new Set(add.flatMap(({ name }) => name ?? []));
+  const end = (of: number | string) => (typeof of === 'string' && names.has(of) ? { id: `new ${of}` } : { id: find(Number(of)).cid });
+  const c = [
+    ...change.map(({ id, ...looks }) => {
+      const { cid, type } = find(id);
+      return { id: cid, ...fieldsOf(type, looks) };
+    }),
+    ...add.map(({ kind, name, ...looks }) => ({
+      t: drawnKinds[kind],
+      ...(name && { id: `new ${name}` }),
+      ...fieldsOf(drawnKinds[kind], looks),
+    })),
+    ...connect.map(({ from, to, text }) => ({
+      t: 'QZ_ConnectorPath',
+      from: end(from),
+      to: end(to),
+      ...(text && { text: markupOf(text) }),
+    })),
+  ];
+  return { c, removed: remove.map((id) => find(id).cid) };
+}
+
+type Looks = Partial<Omit<NonNullable<Edit['add']>[number], 'kind' | 'name'>>;
+
+/** Letters for which nobody has named a colour stay readable. */
+function fieldsOf(type: string, { text, colour, textColour, fontSize, x, y, width: w, height: h }: Looks): object {
+  const isInk = /^QZ_(?:Text|Label|Icon|BulletList)/.test(type);
+  const ink = textColour ?? (colour && !isInk ? inkOn(colour) : undefined);
+  return {
+    ...(text !== undefined && { text: markupOf(text) }),
+    ...(colour && (isInk ? { fontColor: colour } : { fc: [colour], ft: 'solid' })),
+    ...(ink && { fontColor: ink }),
+    ...(fontSize && { fontSize }),
+    ...Object.fromEntries(Object.entries({ x, y, w, h }).filter(([, side]) => side !== undefined)),
+  };
+}

@@ -1,0 +1,84 @@
+import type { ToolSet } from 'ai';
+import type { AssistantReply, Question } from '#contract/ai/assistant.ts';
+import { picturesToken } from '#contract/ai/pictures-token.ts';
+import { madeFor } from '#contract/ai/things.ts';
+import type { Brand } from '../brand.ts';
+import { searchWeb, webSearchToken } from '../search.ts';
+import { instructionsOf } from '../writers.ts';
+import { tellBoard } from './board-in-words.ts';
+import { contentOf } from './content.ts';
+import { converse, type Talker } from './converse.ts';
+import { cutTo, tokensIn } from './Memory.ts';
+import { kindsInWords, PageHands } from './PageHands.ts';
+import { readPage } from './read-page.ts';
+import { showStep, type Window } from './Window.ts';
+
+/** Where somebody asks, and who answers. */
+export interface Place {
+  readonly window: Window;
+  /** It is a whiteboard; otherwise a page with a screen. */
+  readonly isBoard: boolean;
+  /** Names the instructions of who answers. */
+  readonly role: string;
+  /** Further instructions that belong to the place, by their names. */
+  readonly more?: readonly string[] | undefined;
+  /** What else is true there, for the model, which knows components by their numbers. */
+  readonly told?: ((numberOf: (cid: string) => number) => string) | undefined;
+  /** Tools that only this place has, and those that it does without. */
+  readonly tools?: ToolSet | undefined;
+  readonly without?: readonly string[] | undefined;
+  /** The brand that the user has applied, as far as a writer uses it. */
+  readonly brandFor?: ((writer: string) => Brand | undefined) | undefined;
+  /** Gets what the model can do there, where that calls it by another way. It then has all instructions in its role. */
+  lend?(hands: PageHands): void;
+}
+
+/** One turn beside a page, which the model reads whole. What it decides, the window does as one step. */
+export async function answerOnPage(talker: Talker, query: Question, place: Place): Promise<AssistantReply> {
+  const { signal, past } = talker;
+  const { window, isBoard, role, more = [], told } = place;
+  const { question, userPrompt: asked = question, modeltype, instructions: skill, brandKit, selected = [], makes, can = [] } = query;
+  const words = asked.replaceAll(webSearchToken, '').replaceAll(picturesToken, '').trim();
+  const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
+  const { numbers } = past;
+  const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
+  const things = await readPage(window, numberOf);
+  const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
+  const names = [role, ...common, ...more];
+  const parts = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
+  const kind = makes && madeFor(makes);
+  const instructions = [
+    ...parts.map((part) => part.replace('{{kinds}}', () => kindsInWords(isBoard))),
+    kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
+    skill,
+    brandKit?.instructions,
+    told?.(numberOf),
+  ];
+  const web = asked.includes(webSearchToken) ? await showStep(window, 'Searching the web', '', () => searchWeb(words, signal)) : undefined;
+  const about = contentOf(query, document, web);
+  return converse(talker, {
+    instructions: instructions.filter(Boolean).join('\n\n'),
+    words,
+    modeltype,
+    picture: await window.picture?.(),
+    about: document,
+    content(room) {
+      const closest = cutTo(room * 0.6, about);
+      if (closest !== about) for (const phase of ['start', 'end'] as const) window.tell({ phase, ...onlyTheBeginning });
+      const board = tellBoard(things, numberOf, new Set(selected.map(({ cid }) => cid)), room - tokensIn(closest));
+      return [closest, board].filter(Boolean).join('\n\n');
+    },
+    hands() {
+      const hands = new PageHands({ ...place, things, numberOf, query, words, about });
+      place.lend?.(hands);
+      return hands;
+    },
+  });
+}
+
+const onlyTheBeginning = {
+  stepId: 'beginning',
+  label: 'Reads only the beginning of the document',
+  ok: false,
+  summary: 'The model holds no more at a time. Its server can be given a larger context.',
+};
