@@ -1,4 +1,7 @@
-/** Takes a JSON object with `code`, and answers the address of a page in which it runs. The address works once. */
+/**
+ * Takes a JSON object with `code`, and answers the address of a page in which it runs. The address works once. Who is not signed in to a team
+ * sends the `projectId` of the public board along that shows it.
+ */
 export const embeddedCodePath = '/embedded';
 
 /** How many letters a block of HTML may have. */

@@ -64,7 +64,17 @@ function findPackages() {
 
 /** What is not built in, and what the service reads as files. @param {string} name */
 function isLoaded(name) {
-  const whole = ['@ai-sdk/openai-compatible', '@photostructure/sqlite', 'ai', 'css-tree', 'openid-client', 'sharp', 'web-push', 'werift'];
+  const whole = [
+    '@ai-sdk/openai-compatible',
+    '@photostructure/sqlite',
+    'ai',
+    'css-tree',
+    'openid-client',
+    'piscina',
+    'sharp',
+    'web-push',
+    'werift',
+  ];
   const read = ['@tabler/icons', 'aws-icons', 'pdfjs-dist', 'three'];
   return whole.includes(name) || read.includes(name) || /^@(fontsource|iconify-json)\//.test(name);
 }

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Gate } from './base/Gate.ts';
 import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
 import type { MeetingSockets } from './meetings/MeetingSockets.ts';
@@ -37,6 +38,7 @@ export class Service {
   declare rooms: Rooms;
   declare notices: Notices;
   declare meetingSockets: MeetingSockets;
+  declare gate: Gate;
   /** Where the service listens, with a slash at its end. */
   url = '';
   readonly #life = new AbortController();

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
@@ -226,10 +227,9 @@ test.skipIf(whyNoNetwork)(
       return [path, name.startsWith('GET') ? null : { id: 'Plan', project: 'Plan', projectid: 'Plan', username: ada }] as const;
     });
     const answers = await team.ask('eve', [...calls, ...paths]);
-    const answered = [...registry.calls].filter(([, { guarded }], index) => {
-      const isForAnybody = guarded.right.who === 'anybody' || 'orVisitor' in guarded.right;
-      return !isForAnybody && !answers[index]?.[1].includes('Please sign in again.');
-    });
+    const answered = [...registry.calls.values()].filter(
+      ({ isOpen }, index) => !isOpen && !answers[index]?.[1].includes('Please sign in again.'),
+    );
     expect(answered).toEqual([]);
     expect(answers.filter(([, text]) => text.includes(secret) || text.includes('"Ada"'))).toEqual([]);
 
@@ -237,7 +237,7 @@ test.skipIf(whyNoNetwork)(
       'eve',
       Array.from({ length: 101 }, () => batch(signIn(grace, 'wrong horse'))),
     );
-    expect(guesses.filter(([, text]) => text.includes('Too many attempts'))).toHaveLength(1);
+    expect(guesses.filter(([, text]) => text.includes('Too many attempts')).length).toBeGreaterThan(50);
     expect((await team.ask('eve', [batch(signIn(grace, password))]))[0]?.[1]).toContain('Too many attempts');
     expect((await team.ask('grace', [batch(signIn(grace, password))]))[0]?.[1]).toContain('"firstName":"Grace"');
   },
@@ -305,6 +305,60 @@ test.skipIf(whyNoNetwork)(
     await empty.run('rm -r /var/lib/quazel/files');
     await empty.run(`/opt/quazel/install.sh ${host} /root/${backup}`);
     expect(await readPicture()).toBe('GIF89a picture');
+  },
+  600_000,
+);
+
+test.skipIf(whyNoNetwork)(
+  'whatever strangers do, a member works on, and nothing of it is kept',
+  async () => {
+    const team = await startTeam(['ada', 'eve'], { QZ_TRUSTED_MAIL_DOMAINS: 'company.test' });
+    const key = /signup\?key=(\S+)/.exec(team.log.text)?.[1] ?? '';
+    await team.ask('ada', [['signup', { username: 'ada@company.test', firstName: 'Ada', password, key }]]);
+    const service = connectTestClient(`http://localhost:${await team.server.reach(8700)}/`);
+    const { checkUserDesktop } = service.manager<QZ_Authentication>('QZ_Authentication');
+    const user = (await checkUserDesktop('ada@company.test', password, true)) as UserRecord;
+    const batchOf = (manager: string, method: string, ...values: unknown[]) =>
+      writeBatch([{ manager, method, values: values.map((value) => encodeValue(value)) }], 'test');
+
+    const sizeOfData = () => Number(/^\d+/.exec(execFileSync('du', ['-sm', team.data], { encoding: 'utf8' })));
+    const proof = proofOf(user).Authorization ?? '';
+    const calls = String(batchOf('QZ_ProjectManager', 'listDefaultProjects', user, 0, 20, ''));
+    const workOn = async (seconds: number): Promise<number[]> =>
+      JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, calls)).sort(
+        (one: number, other: number) => one - other,
+      );
+    /** Of ten calls nine are faster. */
+    const mostOf = (times: number[]) => times[Math.floor(times.length * 0.9)] ?? 0;
+    const attacks = ['large answers that nobody reads', 'files without a key', 'searches that take long', 'bare requests'];
+    for (const attack of attacks) {
+      // A machine that has much else to do is slower by itself.
+      const usual = mostOf(await workOn(3));
+      const strangers = team.run('eve', 'attack.mjs', attack, '12', host);
+      const working = workOn(10);
+      const seen = { memory: 0, data: 0 };
+      let hasEnded = false;
+      void strangers.then(() => (hasEnded = true));
+      for (; !hasEnded; await pause(250)) {
+        seen.memory = Math.max(seen.memory, await team.memory());
+        seen.data = Math.max(seen.data, sizeOfData());
+      }
+      const times = await working;
+      expect(mostOf(times), attack).toBeLessThan(Math.max(100, 4 * usual));
+      expect(seen.memory, attack).toBeLessThan(600);
+      expect(seen.data, attack).toBeLessThan(20);
+    }
+
+    const addresses = ['evil.test!eve@company.test', 'eve%evil.test@company.test'];
+    const signUps = addresses.map((username) => ['signup', { username, firstName: 'Eve', password }] as const);
+    expect(await team.ask('eve', signUps)).toEqual(addresses.map(() => [422, 'Invalid E-mail address']));
+    expect(await team.ask('eve', [['embedded', { code: '<script>go()</script>' }]])).toEqual([[403, 'Please sign in again.']]);
+    const guesses = Array.from({ length: 300 }, (_, index) => {
+      const guess = batchOf('QZ_Authentication', 'checkUserDesktop', `user${index}@company.test`, 'Summer2026', true);
+      return ['remote/plain/x', Object.fromEntries(guess)] as const;
+    });
+    const answers = await team.ask('eve', guesses);
+    expect(answers.filter(([, text]) => !text.includes('Too many attempts')).length).toBeLessThan(50);
   },
   600_000,
 );

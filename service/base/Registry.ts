@@ -27,6 +27,11 @@ export class Registry {
       for (const [name, command] of Object.entries(commands)) addOnce(this.commands, name, command);
     }
   }
+
+  /** All calls and paths. */
+  get entrances(): ReadonlyMap<string, Entrance> {
+    return new Map([...this.calls, ...[...this.paths].map(([name, { entrance }]) => [name, entrance] as const)]);
+  }
 }
 
 export const registry = new Registry(

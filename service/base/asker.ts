@@ -4,17 +4,29 @@ import { isIPv6 } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { publicAddress } from './origins.ts';
 
-const addresses = new AsyncLocalStorage<string>();
+interface Asker {
+  /** Empty where everybody is on this machine. */
+  readonly address: string;
+  /** Comes from another computer, and is not signed in. */
+  isStranger: boolean;
+}
 
-/** Where the request comes from which is being answered; empty where everybody is on this machine. */
-export const askerAddress = (): string => addresses.getStore() ?? '';
+const askers = new AsyncLocalStorage<Asker>();
+
+/** Who has sent the request that is being answered. */
+export const asker = (): Asker => askers.getStore() ?? { address: '', isStranger: false };
+
+export const askerAddress = (): string => asker().address;
 
 /** Limits go by it, so that nobody closes a door to those who come from elsewhere. */
 export const askerNetwork = (): string => networkOf(askerAddress());
 
 export function followAskers(server: FastifyInstance): void {
-  if (publicAddress) server.addHook('onRequest', ({ headers }, _reply, next) => addresses.run(addressIn(headers), next));
+  server.addHook('onRequest', ({ headers }, _reply, next) => answering(headers, next));
 }
+
+export const answering = <Result>(headers: IncomingHttpHeaders, work: () => Result): Result =>
+  publicAddress ? askers.run({ address: addressIn(headers), isStranger: false }, work) : work();
 
 /** Only this machine reaches the service, so the last address comes from what speaks TLS in front of it. What stands before that anybody can write. */
 const addressIn = ({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders) =>

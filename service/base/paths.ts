@@ -60,7 +60,9 @@ export function addPaths(server: FastifyInstance, service: Service): void {
       if (!largestFile) return enter(await readFields(request, caller));
       const location = service.files.incoming();
       try {
-        const { fields, file } = await readUpload(request, location, largestFile);
+        await service.gate.keepRoom(service.folder, largestFile);
+        const check = (fields: object) => entrance.check(service, caller, { ...(request.query as object), ...fields });
+        const { fields, file } = await readUpload(request, location, largestFile, check);
         return await enter(fields, file);
       } finally {
         await rm(location, { force: true });

@@ -16,6 +16,8 @@ export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project'
 /** The work of a call or path, behind the check of who may ask for it. */
 export interface Guarded<Given, Result> {
   right: Right;
+  /** Refuses whoever may not do this. A path that takes a file asks before it stores one; without this only who is signed in may send any. */
+  check?(asking: Asking, given: Given): unknown;
   run(asking: Asking, given: Given): Answer<Result>;
 }
 
@@ -32,8 +34,10 @@ export interface Asking {
 /** A call for everybody, signed in or not: the work checks for itself what it is given. */
 export const anybody = <Given, Result>(
   work: (service: Service, given: Given, caller: Caller | undefined, cookies?: string) => Answer<NoInfer<Result>>,
+  check?: (service: Service, given: NoInfer<Given>) => unknown,
 ): Guarded<Given, Result> => ({
   right: { who: 'anybody' },
+  ...(check && { check: ({ service }, given) => check(service, given) }),
   run: ({ service, caller, cookies }, given) => work(service, given, caller, cookies),
 });
 
@@ -50,6 +54,7 @@ export const inProject = <Given, Result>(
   reach?: Reach,
 ): Guarded<Given, Result> => ({
   right: { who: role, of: 'project' },
+  check: (asking) => callerOf(asking).project(asking.subject, role, reach),
   run: (asking, given) => work(callerOf(asking), callerOf(asking).project(asking.subject, role, reach), given),
 });
 
@@ -75,6 +80,7 @@ export const inSpace = <Given, Result>(
   reach?: Reach,
 ): Guarded<Given, Result> => ({
   right: { who: role, of: 'space' },
+  check: (asking) => callerOf(asking).space(asking.subject, role, reach),
   run: (asking, given) => work(callerOf(asking), callerOf(asking).space(asking.subject, role, reach), given),
 });
 
@@ -96,19 +102,34 @@ export class Entrance {
 
   /** Refuses early, before a large request is read. */
   admit(caller: Caller | undefined): void {
+    if (!caller && !this.isOpen) throw new Refusal(signInAgain);
+  }
+
+  /** Whether somebody without an account may ask. */
+  get isOpen(): boolean {
     const { right } = this.guarded;
-    if (!caller && right.who !== 'anybody' && !('orVisitor' in right)) throw new Refusal(signInAgain);
+    return right.who === 'anybody' || 'orVisitor' in right;
+  }
+
+  /** Refuses before a file is stored, by the fields that came in front of it. Members may send them behind it. */
+  check(service: Service, caller: Caller | undefined, fields: Record<string, unknown>): void {
+    const { success, data } = this.shape.safeParse(fields);
+    if (caller && !success) return;
+    if (!success) throw new Refusal(notUnderstood);
+    if (this.guarded.check) this.guarded.check({ service, caller, subject: this.#subjectIn(data) }, data as never);
+    else if (!caller) throw new Refusal(signInAgain);
   }
 
   /** The work gets `beside` with the checked fields. */
   run(service: Service, caller: Caller | undefined, fields: unknown, beside?: object, cookies?: string): unknown {
     this.admit(caller);
     const given = checkShape(this.shape, fields);
+    return this.guarded.run({ service, caller, cookies, subject: this.#subjectIn(given) }, { ...given, ...beside } as never);
+  }
+
+  #subjectIn(given: unknown): string {
     const subject = this.#subjectPath.reduce<unknown>((value, name) => Reflect.get(Object(value), name), given);
-    return this.guarded.run({ service, caller, cookies, subject: typeof subject === 'string' ? subject : '' }, {
-      ...given,
-      ...beside,
-    } as never);
+    return typeof subject === 'string' ? subject : '';
   }
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { anybody, form, type Manager } from '../base/manager.ts';
-import { sendPage } from '../base/send-page.ts';
+import { sendAsset, sendPage } from '../base/send-page.ts';
 import { Refusal } from '../Refusal.ts';
 
 const page = (file: string) =>
@@ -43,7 +43,7 @@ export default {
     ),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },
-      anybody((service, { name, reply }) => sendPage(service, reply, `assets/${name}`)),
+      anybody((service, { name, reply }) => sendAsset(service, reply, name)),
     ),
   },
 } satisfies Manager;

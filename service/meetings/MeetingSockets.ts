@@ -23,14 +23,14 @@ export class MeetingSockets {
   constructor(
     private readonly service: Service,
     http: HttpServer,
-    isAllowed: (request: IncomingMessage) => boolean,
+    isAllowed: (request: IncomingMessage) => Promise<boolean>,
   ) {
     this.server = new Server(http, {
       path: '/meeting.io',
       transports: ['websocket'],
       serveClient: false,
       pingInterval: 10_000,
-      allowRequest: (request, answer) => answer(null, isAllowed(request)),
+      allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
     limitStrangers(this.server);
     this.server.use((socket, next) => {

@@ -30,14 +30,14 @@ export class Notices {
   constructor(
     private readonly service: Service,
     http: HttpServer,
-    isAllowed: (request: IncomingMessage) => boolean,
+    isAllowed: (request: IncomingMessage) => Promise<boolean>,
   ) {
     this.server = new Server(http, {
       path: noticePath,
       transports: ['websocket'],
       serveClient: false,
       maxHttpBufferSize: 4 * 2 ** 20,
-      allowRequest: (request, answer) => answer(null, isAllowed(request)),
+      allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
     limitStrangers(this.server);
     this.server.use((socket, next) => {

@@ -57,13 +57,13 @@ export class Rooms {
   constructor(
     readonly service: Service,
     http: HttpServer,
-    isAllowed: (request: IncomingMessage) => boolean,
+    isAllowed: (request: IncomingMessage) => Promise<boolean>,
   ) {
     this.server = new Server(http, {
       transports: ['websocket'],
       serveClient: false,
       maxHttpBufferSize: largestMessage,
-      allowRequest: (request, answer) => answer(null, isAllowed(request)),
+      allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
     guardRights(service.database);
     limitStrangers(this.server);

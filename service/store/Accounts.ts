@@ -82,6 +82,11 @@ export class Accounts {
     return user && this.admit(user, false);
   }
 
+  /** Whether this guest has signed in to the account before. */
+  knows(username: string, guest?: string): boolean {
+    return this.#guesses.knows(username.toLowerCase(), guest);
+  }
+
   /** `guest` tells apart who guesses. Whoever runs a team's service can have those shut out who are wrong again and again. */
   async checkPassword(username: string, password: string, guest?: string): Promise<UserRow | null> {
     let user: UserRow | null = null;

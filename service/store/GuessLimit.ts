@@ -13,6 +13,11 @@ export class GuessLimit {
   readonly #ofAll = new Guesses(100, 60);
   readonly #known = new Set<string>();
 
+  /** Whether the guest was right there before. */
+  knows(door: string, guest: string | undefined): boolean {
+    return guest !== undefined && this.#known.has(JSON.stringify([door, guest]));
+  }
+
   /**
    * Runs one guess at `door`, and tells it whether the guest was right there before. It counts as wrong until it has answered something,
    * so that parallel guesses count too.
@@ -24,7 +29,7 @@ export class GuessLimit {
   ): Promise<Answer | null> {
     const name = JSON.stringify([door, guest]);
     const everybody = JSON.stringify([door, askerNetwork()]);
-    const isKnown = guest !== undefined && this.#known.has(name);
+    const isKnown = this.knows(door, guest);
     if ((!isKnown && this.#ofAll.areTooMany(everybody)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
       throw new Refusal(tooManyAttempts);
     this.#ofAll.count(everybody, 1);

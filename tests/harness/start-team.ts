@@ -70,6 +70,11 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       await ended;
     },
     startService: start,
+    /** In MB, what the service holds in memory. */
+    async memory(): Promise<number> {
+      const [, size] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${service.pid}/status`, 'utf8')) ?? [];
+      return Number(size) / 1024;
+    },
     async startApplication(name: Name, { settings, ...options }: ApplicationOptions = {}): Promise<Application> {
       const computer = computerOf(name);
       const own = { QZ_LOCAL_ONLY: '', HOME: await homeOf(computer), NODE_EXTRA_CA_CERTS: authority, ...settings };
@@ -96,6 +101,12 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       const child = computerOf(name).run(process.execPath, ['-e', script], { env: { NODE_EXTRA_CA_CERTS: authority } });
       child.stdin?.end(JSON.stringify(requests));
       return JSON.parse(await text(child.stdout as Readable));
+    },
+    /** What a program of this folder says that somebody runs there. */
+    run(name: Name, program: string, ...options: string[]): Promise<string> {
+      const env = { NODE_EXTRA_CA_CERTS: authority };
+      const child = computerOf(name).run(process.execPath, [join(import.meta.dirname, program), ...options], { env });
+      return text(follow(child).stdout as Readable);
     },
     /** The browser of a person there, which knows nothing of the application. */
     async openBrowser(name: Name): Promise<Page> {

@@ -1,3 +1,4 @@
+import { inEqualTime } from '../../base/equal-time.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -47,7 +48,7 @@ export class Newcomers {
   /** Answers what the user has to do before the account is there, if anything. */
   async signUp(account: NewAccount, key: string, guest?: string): Promise<string | undefined> {
     const { accounts } = this.service;
-    if (publicAddress && this.#hasAccounts()) return this.#mailLink(account);
+    if (publicAddress && this.#hasAccounts()) return inEqualTime(this.service, () => this.#mailLink(account));
     if (publicAddress && hashSecret(key) !== hashSecret(this.#firstKey))
       throw new Refusal('The first account is made with the link that the service prints when it starts.', 403);
     if (!(await accounts.signUp(account, guest)))

@@ -1,6 +1,6 @@
 import { writeStart } from '#contract/ai/start-prompt.ts';
 import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
-import type { Credentials } from '#contract/records/UserRecord.ts';
+import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { signInAgain } from '../../base/Caller.ts';
 import { guestOf } from '../../base/guest.ts';
@@ -12,11 +12,9 @@ import type { UserRow } from '../../store/Accounts.ts';
 export default {
   calls: {
     QZ_Authentication: answer(QZ_Authentication, {
-      checkUserDesktop: anybody(({ accounts }, { username, password }, _caller, cookies) =>
-        accounts.signIn(username, password, guestOf(cookies)),
-      ),
-      checkUser: anybody(({ accounts }, { username, secret, decrypt = true }, _caller, cookies) =>
-        decrypt ? accounts.signIn(username, secret, guestOf(cookies)) : accounts.resume({ username, password: secret }),
+      checkUserDesktop: anybody((service, { username, password }, _caller, cookies) => signIn(service, username, password, cookies)),
+      checkUser: anybody((service, { username, secret, decrypt = true }, _caller, cookies) =>
+        decrypt ? signIn(service, username, secret, cookies) : service.accounts.resume({ username, password: secret }),
       ),
       send2faOTP: anybody((service, { user }) => service.accounts.sendCode(checkSignIn(service, user), user)),
       addSecureKeyHash: anybody((service, { user, publicId }) => {
@@ -37,6 +35,11 @@ export default {
     }),
   },
 } satisfies Manager;
+
+function signIn({ gate, accounts }: Service, username: string, password: string, cookies?: string): Promise<UserRecord | null> {
+  const guest = guestOf(cookies);
+  return gate.guess(accounts.knows(username, guest), () => accounts.signIn(username, password, guest));
+}
 
 /** Unlike other calls, these two also take a credential that still waits for its code. */
 function checkSignIn({ accounts }: Service, user: Credentials): UserRow {

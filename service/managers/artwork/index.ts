@@ -1,23 +1,20 @@
 import { z } from 'zod';
-import { type ArtworkKind, artworkFolders, artworkPacks, placeholderPicture, searchArtwork } from '#contract/artwork.ts';
+import { type ArtworkKind, artworkFolders, placeholderPicture } from '#contract/artwork.ts';
 import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
-import { matchArtwork } from '#contract/match-artwork.ts';
 import { text } from '#contract/shapes.ts';
+import { Beside } from '../../base/Beside.ts';
 import { answer, anybody, form, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
+import { written } from '../../base/written.ts';
+import { openPack } from '../../calculations.ts';
 import { svg } from '../../stock/artwork/Picture.ts';
 
 /** The libraries of shapes, icons and illustrations. They are open to all: a project file needs no account. */
 export default {
   calls: {
     QZ_ImageManager: answer(QZ_ImageManager, {
-      listArtwork: anybody(async (_service, { pack, kind, searchesAll, limit }) => {
-        const most = limit ?? undefined;
-        if (!searchesAll) return (await openPack(kind, pack))?.entries.slice(0, most) ?? [];
-        const packs = await Promise.all(artworkPacks[kind].map(({ n }) => openPack(kind, n)));
-        return packs.flatMap((found) => searchArtwork(found?.entries ?? [], pack).slice(0, most));
-      }),
+      listArtwork: anybody(async (service, search) => written(await service.use(Beside).run('listArtwork', search))),
     }),
   },
 
@@ -25,15 +22,7 @@ export default {
     /** The shapes of a pack that fit these texts. */
     'POST /call/api/shapevectorsearch': form(
       { setid: text, terms: z.array(text).max(200) },
-      anybody(async (_service, { setid, terms }) => {
-        const { entries = [] } = (await openPack('shapes', setid)) ?? {};
-        return {
-          matches: terms.flatMap((searchKey) => {
-            const found = matchArtwork(searchKey, entries);
-            return found ? { searchKey, ...found } : [];
-          }),
-        };
-      }),
+      anybody(async (service, { setid, terms }) => ({ matches: await service.use(Beside).run('matchShapes', { setid, terms }) })),
     ),
     [`GET /files/app/${placeholderPicture}`]: form(
       {},
@@ -56,9 +45,6 @@ export default {
 /** Nothing for a picture that no library has. */
 export const drawArtwork = async (kind: ArtworkKind, pack: string, file: string): Promise<string | undefined> =>
   (await openPack(kind, pack))?.pictures.get(file)?.draw();
-
-const openPack = async (kind: ArtworkKind, pack: string) =>
-  artworkPacks[kind].some(({ n }) => n === pack) ? (await import('../../stock/artwork/sources.ts')).readPack(pack) : undefined;
 
 const drawPlaceholder = once(async () => {
   const { default: sharp } = await import('sharp');

@@ -76,11 +76,14 @@ export default {
     ),
     [`POST /${clipPaths.part}` as const]: upload(
       { key, uid: id, part: z.enum(clipParts) },
-      anybody((service, { key, uid, part, file }) => {
-        const box = service.use(ClipBox);
-        box.keepPart(box.ownerOf(key), uid, part, file);
-        return 'success';
-      }),
+      anybody(
+        (service, { key, uid, part, file }) => {
+          const box = service.use(ClipBox);
+          box.keepPart(box.ownerOf(key), uid, part, file);
+          return 'success';
+        },
+        (service, { key }) => service.use(ClipBox).ownerOf(key),
+      ),
       largestPart,
     ),
     [`POST /${clipPaths.add}` as const]: form(

@@ -1,15 +1,22 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import type { FastifyReply } from 'fastify';
 import type { EmbeddedHeight } from '#contract/embedded-code.ts';
 import type { DesignEmbedRecord } from '#contract/records/DesignFileRecord.ts';
 import { codeHostOf, embedRoute } from '../../base/embed-hosts.ts';
+import { application } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { createSecret } from '../../store/secrets.ts';
 
 const corners = 'border-radius: 9px 9px 0 0';
-/** Players need their origin; what is left out is above all leading the window around them elsewhere. */
-const sandbox = 'sandbox allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms';
-/** What a stranger has sent says nothing under the team's name, and asks for nothing: in a window of its own it only shows. */
+/**
+ * Players need their origin; what is left out is above all leading the window around them elsewhere. To the other services of a company a page
+ * with that origin is one of its own, which may write cookies for them and send them forms: it has it in our frames only.
+ */
+const inFrame = 'sandbox allow-scripts allow-same-origin allow-popups allow-presentation allow-forms';
+/** What somebody previews in the browser. */
+const alone = 'sandbox allow-scripts allow-popups allow-forms';
+/** What a visitor has sent says nothing under the team's name, and asks for nothing: in a window of its own it only shows. */
 const asPicture = 'sandbox';
 const mostWaiting = 1000;
 
@@ -39,8 +46,7 @@ export class EmbedDocuments {
     const waiting = this.#waiting.get(ticket);
     if (!waiting || reply.request.hostname !== waiting.host) throw new Refusal('Open this embed again.', 404);
     this.#waiting.delete(ticket);
-    const isAlone = reply.request.headers['sec-fetch-dest'] === 'document';
-    const policy = isAlone && !waiting.isMembers ? asPicture : sandbox;
+    const policy = isInOurFrame(reply.request.headers) ? inFrame : waiting.isMembers ? alone : asPicture;
     reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store' });
     return waiting.page;
   }
@@ -55,6 +61,12 @@ export class EmbedDocuments {
     address.hostname = host;
     return address.href;
   }
+}
+
+/** A browser says itself who loads a page, and where it is to show. Ours are those of the application, and of the service for visitors. */
+function isInOurFrame({ referer = '', ...headers }: IncomingHttpHeaders): boolean {
+  const isOurs = headers['sec-fetch-site'] === 'same-site' || URL.parse(referer)?.origin === application;
+  return isOurs && headers['sec-fetch-dest'] === 'iframe';
 }
 
 /** The frame becomes as high as what it shows. */

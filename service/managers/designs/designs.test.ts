@@ -133,16 +133,33 @@ test.each([
   expect((await askAs(host, pathname)).statusCode, 'a ticket holds once').toBe(404);
 });
 
-test('what a stranger sends to a team runs in frames alone, where nobody takes it for a page of the team', async () => {
-  const runs = async (sender: object, place: string) => {
-    const body = new URLSearchParams({ code: '<script>go()</script>' });
-    const answer = await fetch(new URL(embeddedCodePath, service.url), { method: 'POST', headers: { ...sender }, body });
-    const { host, pathname } = new URL(await answer.text());
-    const { headers } = await askAs(host, pathname, { 'sec-fetch-dest': place });
-    return /allow-scripts/.test(String(headers['content-security-policy']));
+describe('code that somebody has written', () => {
+  const send = (sender: object, projectId = '') => {
+    const body = new URLSearchParams({ code: '<script>go()</script>', projectId });
+    return fetch(new URL(embeddedCodePath, service.url), { method: 'POST', headers: { ...sender }, body });
   };
-  expect([await runs({}, 'iframe'), await runs(proofOf(ada), 'document')]).toEqual([true, true]);
-  expect(await runs({}, 'document')).toBe(!publicAddress);
+  const ours = { 'sec-fetch-dest': 'iframe', referer: 'http://app.localhost/' };
+
+  test.each([
+    ['a frame of the application', ours, /allow-scripts allow-same-origin allow-popups (?!allow-popups-to-escape)/],
+    ['a frame for visitors', { 'sec-fetch-dest': 'iframe', 'sec-fetch-site': 'same-site' }, /allow-same-origin/],
+    ['a frame of another site', { ...ours, referer: 'https://evil.test/' }, /^sandbox allow-scripts (?!.*allow-same-origin)/],
+    ['a window of its own', { ...ours, 'sec-fetch-dest': 'document' }, /^sandbox allow-scripts (?!.*allow-same-origin)/],
+  ])('has its origin where it belongs: %s', async (_place, headers, policy) => {
+    const { host, pathname } = new URL(await (await send(proofOf(ada))).text());
+    expect((await askAs(host, pathname, headers)).headers['content-security-policy']).toMatch(policy);
+  });
+
+  test('is taken from members and from visitors of a public board', async () => {
+    expect((await send({})).status).toBe(publicAddress ? 403 : 200);
+    const id = 'public-board';
+    await projects.create(ada, { id, title: 'Open', projectType: 'uidrawing', drawingType: 'mindcove' });
+    expect((await send({}, id)).status).toBe(publicAddress ? 403 : 200);
+    service.inside.database.run('UPDATE projects SET share = 1, publicURL = id WHERE id = ?', id);
+    const { host, pathname } = new URL(await (await send({}, id)).text());
+    const { headers } = await askAs(host, pathname, { 'sec-fetch-dest': 'document' });
+    expect(headers['content-security-policy']).toMatch(publicAddress ? /^sandbox$/ : /allow-scripts/);
+  });
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.
 import { type DesignEmbedRecord, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { projectId, text } from '#contract/shapes.ts';
+import { signInAgain } from '../../base/Caller.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
@@ -15,6 +16,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
+import { PublicLinks } from '../../store/PublicLinks.ts';
 import { deleteForGood } from '../projects/trash.ts';
 import { EmbedDocuments } from './EmbedDocuments.ts';
 import { type SmallPicture, smallPicture, smallType } from './pictures.ts';
@@ -67,10 +69,14 @@ export const embedPaths: Manager['paths'] = {
     anybody((service, { ticket, reply }) => service.use(EmbedDocuments).send(reply, ticket)),
   ),
 
-  // Whoever sees a board has its code already, and it runs with no rights of theirs.
+  // Whoever sees a board has its code already, and it runs with no rights of theirs. On one machine a file needs no account.
   [`POST ${embeddedCodePath}` as const]: form(
-    { code: z.string().max(longestCode) },
-    anybody((service, { code }, caller) => service.use(EmbedDocuments).run(code, caller !== undefined || !publicAddress)),
+    { code: z.string().max(longestCode), projectId: projectId.default('') },
+    anybody((service, { code, projectId }, caller, cookies) => {
+      const isMembers = caller !== undefined || !publicAddress;
+      if (!isMembers && !service.use(PublicLinks).visit(projectId, cookies)) throw new Refusal(signInAgain, 403);
+      return service.use(EmbedDocuments).run(code, isMembers);
+    }),
   ),
 
   'POST /designembedthumbupload': upload(

@@ -2,14 +2,14 @@ import { PMTiles } from 'pmtiles';
 import { z } from 'zod';
 import { type MapSource, mapTokenPath, mostRegions, placesPath, regionsPath, tilesPath } from '#contract/maps.ts';
 import { projectId, text } from '#contract/shapes.ts';
+import { Beside } from '../../base/Beside.ts';
 import { anybody, form, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { outside, outsideSource, relayTile } from '../../stock/world/outside.ts';
-import { openRegions } from '../../stock/world/Regions.ts';
-import { searchOwnPlaces, searchPlaces } from '../../stock/world/search-places.ts';
+import { searchPlaces } from '../../stock/world/search-places.ts';
 import { readTiles } from '../../stock/world/world-files.ts';
 import { MapTokens } from './MapTokens.ts';
 
@@ -53,7 +53,7 @@ export default {
 
     [`POST /${regionsPath}` as const]: form(
       { level: text, regions: z.array(z.object({ name: text.optional(), iso: text.optional() })).max(mostRegions) },
-      anybody(async (_service, { level, regions }) => (await openRegions('')).lookUp(level, regions)),
+      anybody((service, { level, regions }) => service.use(Beside).run('findRegions', { level, regions })),
     ),
 
     /** The best known place of that name, with `others`; an empty answer when there is none. */
@@ -62,7 +62,7 @@ export default {
       anybody(async (service, { q, token }) => {
         const isOutside = outside.places !== '' && token !== undefined;
         if (isOutside) requireToken(service, token);
-        const [first, ...others] = await (isOutside ? searchPlaces(q) : searchOwnPlaces(q));
+        const [first, ...others] = await (isOutside ? searchPlaces(q) : service.use(Beside).run('findPlaces', q));
         return first ? { ...first, others } : {};
       }),
     ),

@@ -1,10 +1,12 @@
+import { once } from 'node:events';
+import type { FastifyReply } from 'fastify';
 import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
-import { askerNetwork } from '../../base/asker.ts';
+import { asker, askerNetwork } from '../../base/asker.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { anybody, form } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
-import { application, originOf, publicAddress } from '../../base/origins.ts';
+import { application, originOf } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 
 /** Anybody can say that they are a visitor's browser: all strangers together get a few at a time, and no more memory than those take. */
@@ -14,19 +16,28 @@ const forStrangers = inTurns(4, 1000);
 export const outsidePictures = {
   [`GET /${outsidePicturePath}` as const]: form(
     { u: text },
-    anybody(async (_service, { u: address, reply }, caller) => {
+    anybody(async (_service, { u: address, reply }) => {
       const { referer = '', host } = reply.request.headers;
       const page = URL.canParse(referer) ? new URL(referer).origin : '';
       if (page !== application && page !== originOf(host)) throw new Refusal('There is no such picture.', 404);
-      const fetching = () => fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
-      const { type, body } = await (caller || !publicAddress ? fetching() : forStrangers(fetching, askerNetwork()));
-      if (!/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
-      reply.headers({
-        'Cache-Control': 'private, max-age=86400',
-        'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
-        'X-Content-Type-Options': 'nosniff',
-      });
-      return reply.type(type).send(body);
+      const fetchAndSend = async () => {
+        const { type, body } = await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
+        if (!/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
+        reply.headers({
+          'Cache-Control': 'private, max-age=86400',
+          'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
+          'X-Content-Type-Options': 'nosniff',
+        });
+        void reply.type(type).send(body);
+      };
+      const { isStranger } = asker();
+      if (!isStranger) await fetchAndSend();
+      else await forStrangers(() => fetchAndSend().then(() => hasLeft(reply)), askerNetwork());
+      return reply;
     }),
   ),
 };
+
+/** Until then the picture takes memory. Whoever reads it slowly does not hold up the others for long. */
+const hasLeft = ({ raw }: FastifyReply) =>
+  raw.closed ? undefined : once(raw, 'close', { signal: AbortSignal.timeout(20_000) }).catch(() => {});

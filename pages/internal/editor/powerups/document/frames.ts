@@ -9,7 +9,7 @@ import type { Formats } from '#contract/powerups/rich-text.ts';
 /** Tells that a frame has become as high as its page. */
 export const frameSized = 'framesized';
 
-const sandbox = 'allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms';
+const sandbox = 'allow-scripts allow-same-origin allow-popups allow-presentation allow-forms';
 
 /** What opens in each holder, once it is near the view. */
 const waiting = new WeakMap<Element, () => Promise<string>>();
@@ -52,7 +52,8 @@ function holder(name: string, { width, height }: Formats, address: () => Promise
 export const codeFrame = (code: string): HTMLElement =>
   holder('HTML block', {}, async () => {
     const headers = { 'Content-Type': 'application/json' };
-    const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body: JSON.stringify({ code }) });
+    const body = JSON.stringify({ code, projectId: qz_main.editorController?.projectObj?.id });
+    const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body });
     return reply.ok ? reply.text() : '';
   });
 

@@ -31,7 +31,7 @@ class DesignEmbedsController extends OpenItem<DesignEmbedRecord> {
   renderDesignEmbed(): unknown {
     return html`<div class="qz-well design-embed">
       <iframe aria-label=${this.project.title} src=${this.selectedDesignEmbed.embedURL ?? nothing} allow="fullscreen *; encrypted-media *"
-        sandbox="allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms"></iframe>
+        sandbox="allow-scripts allow-same-origin allow-popups allow-presentation allow-forms"></iframe>
     </div>`;
   }
 

@@ -1,0 +1,97 @@
+import { request } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, expect, test } from 'vitest';
+import { newUsername } from '#contract/account-shapes.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import { startTestService } from '../startTestService.ts';
+import { publicAddress } from './origins.ts';
+import { registry } from './Registry.ts';
+import { openToStrangers, shareOf } from './strangers.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const testForTeams = test.runIf(publicAddress);
+const ada = await service.signUp('ada@example.com');
+
+interface Asking {
+  /** Where it comes from. */
+  from: string;
+  headers?: Record<string, string>;
+  /** It is posted. */
+  body?: string;
+}
+
+/** As what speaks TLS passes it on. */
+const ask = (path: string, { from, headers, body }: Asking) =>
+  new Promise<{ status: number; answer: string; cookies: string }>((resolve, reject) => {
+    const type = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    const options = { method: body === undefined ? 'GET' : 'POST', headers: { 'X-Forwarded-For': from, ...type, ...headers } };
+    const asking = request(service.url.replace('localhost', '127.0.0.1') + path, options, async (response) => {
+      const cookies = (response.headers['set-cookie'] ?? []).map((cookie) => cookie.split(';')[0]).join('; ');
+      resolve({ status: response.statusCode ?? 0, answer: await text(response), cookies });
+    });
+    asking.on('error', reject).end(body);
+  });
+
+const call = (manager: string, method: string, ...values: unknown[]) =>
+  String(writeBatch([{ manager, method, values: values.map((value) => encodeValue(value)) }], 'test'));
+const signIn = (user: Partial<UserRecord>, password: string) =>
+  call('QZ_Authentication', 'checkUserDesktop', user.username, password, true);
+
+test('the list of what strangers reach has all of it, and nothing else', () => {
+  const open = [...registry.entrances.values()].filter(({ isOpen }) => isOpen);
+  expect([...openToStrangers].sort()).toEqual(open.map(({ name }) => name).sort());
+  expect(shareOf('QZ_NewManager.newCall')).toBe(Math.min(...openToStrangers.map(shareOf)));
+});
+
+testForTeams('a network has its share, which keeps neither others nor its own members waiting', async () => {
+  const path = 'oembed?url=x';
+  const asked = await Promise.all(Array.from({ length: shareOf('GET /oembed') + 5 }, () => ask(path, { from: '2001:db8:0:1::7' })));
+  expect(asked.filter(({ status }) => status === 429)).toHaveLength(5);
+  const { cookies } = await ask('remote/plain/x', { from: '2001:db8:0:1::8', headers: proofOf(ada), body: '' });
+  const others = [
+    { from: '2001:db8:0:2::7' },
+    { from: '2001:db8:0:1::8', headers: proofOf(ada) },
+    // As windows ask where a request names nobody.
+    { from: '2001:db8:0:1::8', headers: { Cookie: cookies } },
+  ];
+  for (const other of others) expect((await ask(path, other)).status).toBe(404);
+});
+
+testForTeams('one password tried at many accounts ends soon, but not for whoever has signed in there before', async () => {
+  const from = '192.0.2.7';
+  const { cookies } = await ask('remote/plain/x', { from, body: '' });
+  const known = { from, headers: { Cookie: cookies }, body: signIn(ada, 'correct horse') };
+  expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
+  const guesses = Array.from({ length: 60 }, (_, index) => signIn({ username: `user${index}@example.com` }, 'Summer2026'));
+  const answers = await Promise.all(guesses.map((body) => ask('remote/plain/x', { from, body })));
+  expect(answers.filter(({ answer }) => answer.includes('Too many attempts')).length).toBeGreaterThan(25);
+  expect((await ask('remote/plain/x', { from, body: known.body })).answer).toContain('Too many attempts');
+  expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
+  expect((await ask('remote/plain/x', { from: '192.0.2.8', body: known.body })).answer).toContain('"username":"ada@example.com"');
+});
+
+testForTeams('the time of an answer does not tell who has an account', async () => {
+  const timeOf = async (uname: string) => {
+    const start = performance.now();
+    expect((await ask('forgotPassword.jsp', { from: '192.0.2.9', body: `uname=${uname}` })).answer).toBe('success');
+    return performance.now() - start;
+  };
+  for (const name of ['ada', 'nobody']) expect(await timeOf(`${name}@example.com`)).toBeGreaterThan(990);
+});
+
+test.each([
+  ['grace.o-hara+boards@mail.example.com', true],
+  ["jürgen_o'neill@müller.example", true],
+  ['evil.test!eve@company.test', false],
+  ['eve%evil.test@company.test', false],
+  ['eve@evil.test@company.test', false],
+  ['"eve@evil.test"@company.test', false],
+  ['eve,grace@company.test', false],
+  ['|mail@company.test', false],
+  ['-oQ/tmp@company.test', false],
+  ['eve@company.test>', false],
+])('an account can have the address %s: %s', (address, isSound) => {
+  expect(newUsername.safeParse(address).success).toBe(isSound);
+});
