@@ -103,7 +103,8 @@ test('an artifact is published, found and put into another tile, and one undo br
 
   // Changed by AI it is the board's own, and remembers where it came from.
   await whenShown(added.getByText('Votes: 0'));
-  model.say(page.replace("'Votes: '", "'Yes: '"));
+  const text = page.split('\n')[3]?.replace("'Votes: '", "'Yes: '");
+  model.say(JSON.stringify({ title: null, changes: [{ do: 'write', line: 4, text }] }));
   const changed = await grace.evaluate(async () => {
     const { editorController: editor, rtc } = qz_main;
     const tile = editor?.page?.childComponents.data.find(({ cid }) => !['a', 'b', 'p'].includes(cid)) as QZ_Artifact_ID;

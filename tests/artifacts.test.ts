@@ -88,8 +88,13 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   await choose('Back to the version before');
   await ada.getByText('There is no previous AI version to revert to yet.').waitFor();
   // What people share outlives a change of the application itself, for which a page that cannot run is written again.
-  const next = lottery.replace('Drawn ', 'Next: ');
-  model.say(next.replace('</script></body>', ');</script></body>'), next);
+  const next =
+    lottery
+      .split('\n')
+      .find((line) => line.includes('Drawn'))
+      ?.replace('Drawn ', 'Next: ') ?? '';
+  const change = (text: string) => JSON.stringify({ title: null, changes: [{ do: 'write', line: 6, text }] });
+  model.say(change(`${next})`), change(next));
   await choose('Modify current artifact');
   await typeInField(ada, 'say Next');
   await ada.keyboard.press('Enter');

@@ -30,7 +30,7 @@ export function contentOf(asked: string, present: unknown): string {
 /** `content` comes beside what is changed, `instructions` beside those of the writer. */
 export type ContentRequest = Asked &
   Wanted &
-  Pick<FillRequest, 'model' | 'pictures' | 'signal'> & { readonly instructions?: string | undefined };
+  Pick<FillRequest, 'model' | 'pictures' | 'signal' | 'tell'> & { readonly instructions?: string | undefined };
 
 /** Has the model write content of a writer, or change what is there. Answers the fields that the component reads. */
 export async function writeContent(model: Model, name: string, request: ContentRequest): Promise<Record<string, unknown>> {
@@ -38,7 +38,10 @@ export async function writeContent(model: Model, name: string, request: ContentR
   if (!writer) throw new Error(`There is no writer ${name}`);
   const { present } = request;
   const changing = present === undefined || present === null ? undefined : writer.changes;
-  if (changing?.as === 'lines') return changeByLines(model, name, writer, changing, request);
+  if (changing?.as === 'lines') {
+    const { problem, ...reply } = await changeByLines(model, name, changing, request);
+    return { ...(await finished(writer, reply)), ...(problem !== undefined && { problem }) };
+  }
   const whole = changing && JSON.stringify(changing.read(present, request));
   const rules = [whole && wholeAnew, writer.told?.(request)];
   const { answer } = await model.fill(writer.answers, await requestFor([name], request, rules, whole));
@@ -47,11 +50,10 @@ export async function writeContent(model: Model, name: string, request: ContentR
 
 const finished = async ({ finish }: ContentWriter, reply: Record<string, unknown>) => (finish ? finish(reply) : reply);
 
-/** One answer names what changes, and that happens as it stands. */
-async function changeByLines(
+/** One answer names what changes, and that happens as it stands. A `problem` says what cannot be done. */
+export async function changeByLines(
   model: Model,
   name: string,
-  writer: ContentWriter,
   changing: Extract<Changing<unknown>, { as: 'lines' }>,
   request: ContentRequest,
 ): Promise<Record<string, unknown>> {
@@ -71,7 +73,7 @@ async function changeByLines(
   const refused = answer.changes.flatMap((change) => (change.do === 'refuse' ? change.reason : [])).join(' ');
   const reply = write(answer.changes.filter(isDone), answer.title);
   if (isDeepStrictEqual(reply, write([], null))) throw new Refusal(refused || nothingToChange);
-  return { ...(await finished(writer, reply)), ...(refused && { problem: refused }) };
+  return { ...reply, ...(refused && { problem: refused }) };
 }
 
 const isDone = (change: LineChange | { readonly do: 'refuse' }): change is LineChange => change.do !== 'refuse';
@@ -80,12 +82,13 @@ const wholeAnew = 'The content is what is there. Answer all of it, with what the
 
 /** The user's words go as they are, behind all that they are about. */
 async function requestFor(names: readonly string[], request: ContentRequest, rules: readonly (string | undefined)[], present?: string) {
-  const { words, signal, pictures, model } = request;
+  const { words, signal, pictures, model, tell } = request;
   const told = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
   const content = present && request.content ? `${present}\n\nWhat came with the words of the user:\n${request.content}` : present;
   return {
     words,
     signal,
+    ...(tell && { tell }),
     ...(pictures && { pictures }),
     ...(model && { model }),
     ...((content ?? request.content) && { content: content ?? request.content }),

@@ -6,15 +6,16 @@ import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/cli
 const prompt = await text(process.stdin);
 
 if (prompt.includes('Answer with JSON of this schema')) {
-  const changes = { title: null, changes: [{ do: 'write', line: 1, text: '[ ] Lamp' }] };
+  /** @param {string[]} texts */
+  const change = (texts) => ({ title: null, changes: texts.map((text, index) => ({ do: 'write', line: index + 1, text })) });
+  const page = [
+    '<script type="application/json" id="data">{"names":"Grace"}</script>',
+    "<title>Names</title><p></p><script>shared.onState(({ names }) => { document.querySelector('p').textContent = 'By my agent: ' + names; });</script>",
+  ];
+  const changes = prompt.includes('small applications') ? change(page) : change(['[ ] Lamp']);
   const written = { title: 'To pack', items: ['Tent', 'Stove'] };
   const answer = prompt.includes('"const":"refuse"') ? changes : prompt.includes('"properties":{"title"') ? written : { questions: [] };
   console.log(`Here it is:\n\`\`\`json\n${JSON.stringify(answer)}\n\`\`\``);
-} else if (prompt.startsWith('You write small applications')) {
-  const data = '<script type="application/json" id="data">{"names":"Grace"}</script>';
-  console.log(`<title>Names</title>${data}<p></p><script>
-    shared.onState(({ names }) => { document.querySelector('p').textContent = 'By my agent: ' + names; });
-  </script>`);
 } else {
   const client = new Client({ name: 'scripted', version: '1' });
   await client.connect(new StreamableHTTPClientTransport(new URL(process.env.QZ_BOARD_TOOLS ?? '')));

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { get } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
+import type { z } from 'zod';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
@@ -85,12 +86,11 @@ test('a merge leaves the other files as they are, and only who edits the project
   expect((await store({ ...second, merge: true, files: { 'data.json': '{}' } }, grace)).status).not.toBe(200);
 });
 
-test('whoever writes an application hears of the brand that the user has applied', async () => {
-  const asked: string[] = [];
+test('whoever writes an application reads their own words, and hears of the brand that is applied', async () => {
+  const asked: { readonly instructions: string; readonly history: readonly { readonly content: string }[] }[] = [];
   const model = {
-    context: async () => 8000,
-    async *talk({ history }: { readonly history: readonly { readonly content: string }[] }) {
-      asked.push(history.at(-1)?.content ?? '', history.at(-2)?.content ?? '');
+    async *talk(request: (typeof asked)[number]) {
+      asked.push(request);
       yield { type: 'text', text: page };
     },
   };
@@ -99,25 +99,26 @@ test('whoever writes an application hears of the brand that the user has applied
   const data = { cid: 'branded', prompt: 'A lottery, decorated', userPrompt: 'A lottery', brandKit };
   const desk = { require() {}, storeArtifact: async () => ({}) };
   await write({ desk, data, model, signal: new AbortController().signal } as never);
-  for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.', 'A lottery']) expect(asked[0]).toContain(words);
-  // A small model copies what it is shown.
-  expect(asked[1]).toContain('background: #7a1f5c');
-  expect(asked[1]).toContain("h1 { font-family: 'Inter'");
+  for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.']) expect(asked[0]?.instructions).toContain(words);
+  expect(asked[0]?.history.at(-1)?.content).toBe('A lottery');
+});
 
-  // So it does with a page that it has written itself, and with the marks around that.
-  const made = page.replace('<script>', '<style>p { color: #00795a }</style>$&');
-  const stored: object[] = [];
-  const changing = {
-    ...desk,
-    readArtifact: async () => ({ 'index.html': made }),
-    storeArtifact: async (given: object) => stored.push(given),
+test('a change of an application leaves every line that it does not name, and one that could not run is no change', async () => {
+  const made = '<title>Lottery</title>\n<script>shared.onState(() => {});</script>\n<p>Draw</p>';
+  const stored: { readonly files: object }[] = [];
+  const desk = {
+    require() {},
+    readArtifact: async () => ({ 'index.html': made, 'data.json': '{"names":["Ada"]}' }),
+    storeArtifact: async (given: (typeof stored)[number]) => stored.push(given),
   };
-  const copying = { ...model, talk: () => [{ type: 'text', text: `<content>\n${page}\n</content>` }] };
-  const change = { data: { ...data, modify: true }, signal: new AbortController().signal, desk: changing };
-  await write({ ...change, model } as never);
-  expect(asked[2]).toContain('p { color: #7a1f5c }');
-  await write({ ...change, model: copying } as never);
-  expect(stored).toMatchObject([{ files: { 'index.html': page } }, { files: { 'index.html': `${page}\n` } }]);
+  const change = (line: number, text: string) => ({ title: null, changes: [{ do: 'write', line, text }] });
+  const fill = async (shape: z.ZodType) => {
+    expect(shape.safeParse(change(3, '<script>let a = ;</script>')).error?.issues[0]?.message).toContain('Unexpected token');
+    return { answer: shape.parse(change(4, '<p>Pull</p>')) };
+  };
+  const data = { cid: 'a', modify: true, prompt: 'Say pull' };
+  await write({ desk, data, model: { fill }, signal: new AbortController().signal } as never);
+  expect(stored).toMatchObject([{ files: { 'index.html': made.replace('Draw', 'Pull'), 'data.json': '{"names":["Ada"]}' } }]);
 });
 
 test('the fonts that an application names lie beside it', async () => {

@@ -3,15 +3,15 @@ import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { clamp } from '#contract/clamp.ts';
 import { isRecord, parsedJSON } from '#contract/plain-data.ts';
-import { mixHex } from '#contract/powerups/design.ts';
 import { id } from '#contract/shapes.ts';
-import { tokensIn } from '../../ai/assistant/Memory.ts';
-import { type Brand, mainColorOf } from '../../ai/brand.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
+import { WrongForm } from '../../ai/lines.ts';
 import { withContent } from '../../ai/Model.ts';
-import { tooLong, unusable } from '../../ai/problems.ts';
+import { unusable } from '../../ai/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
-import { instructionsOf } from '../../ai/writers.ts';
+import { linesOfText, textOfLines } from '../../ai/text-lines.ts';
+import type { Lines } from '../../ai/writer.ts';
+import { changeByLines, instructionsOf } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { ArtifactLibrary } from '../artifact-library/ArtifactLibrary.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
@@ -32,9 +32,7 @@ export const change = z.object({
 });
 
 /** So often the window hears how far the page is, in milliseconds. */
-export const pause = 250;
-/** What a page may need, beside what it is made from, in tokens. */
-export const leastRoom = 1500;
+const pause = 250;
 
 /** Has an application written, changed, or taken back to what the AI made before. Answers the fields of its tile, or refuses with a code. */
 export async function writeArtifact(asking: Writing): Promise<Record<string, unknown>> {
@@ -114,77 +112,72 @@ export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Re
   };
 }
 
-/** What the user wishes, after the skill and the brand that they have applied to it. */
-function wordsOf({ data: { userPrompt, prompt, instructions } }: Writing, brand?: Brand): string {
-  return [instructions, brand?.words, userPrompt ?? prompt].filter(Boolean).join('\n\n');
-}
-
-/** The accent of the pages that the model is shown, and the ground of what somebody has chosen there. */
-const shownAccent = '#00795a';
-const shownGround = '#e6f4ef';
-const shownFont = 'font-size: 16px;';
-
-/** A small model copies the look of what it is shown. */
-function inBrand(page: string, brand: Brand): string {
-  const { headingFont, bodyFont } = brand;
-  return inColors(page, brand)
-    .replaceAll(shownFont, bodyFont ? `font: 16px '${bodyFont}', sans-serif;` : shownFont)
-    .replaceAll('h1 {', headingFont ? `h1 { font-family: '${headingFont}', sans-serif;` : 'h1 {');
-}
-
-/** Gives the page the accent of the brand, and so what a model writes after it. */
-function inColors(page: string, brand: Brand): string {
-  const color = mainColorOf(brand);
-  return color ? page.replaceAll(shownAccent, color).replaceAll(shownGround, mixHex(color, '#ffffff', 0.88)) : page;
-}
+/** What the model minds besides: the skill and the brand that the user has applied. */
+const moreFor = (asking: Writing): string => [asking.data.instructions, brandOf(asking, 'artifact')?.words].filter(Boolean).join('\n\n');
 
 async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
   const { model, data, signal, tellProgress } = asking;
-  const brand = brandOf(asking, 'artifact');
+  const { userPrompt: words = data.prompt, content = '', modeltype } = data;
+  if (before) {
+    const { page } = await changeByLines(model, 'artifact', changingPage, {
+      asked: 'QZ_Artifact_ID',
+      ...{ words, content, data, signal, present: withData(before), instructions: moreFor(asking) },
+      tell: (letters) => tellProgress?.(letters),
+      ...(modeltype && { model: modeltype }),
+    });
+    return readPage(String(page));
+  }
   const { instructions, examples } = await instructionsOf('artifact');
-  const present = before && brand ? { ...before, page: inColors(before.page, brand) } : before;
-  const content = [present && withData(present), data.content].filter(Boolean).join('\n\n');
-  // A page that is there already shows how one is written.
-  const earlier = (before ? [] : examples).flatMap(({ words, answer }) => [
+  const earlier = examples.flatMap(({ words, answer }) => [
     { role: 'user', content: words } as const,
-    { role: 'assistant', content: brand ? inBrand(String(answer), brand) : String(answer) } as const,
+    { role: 'assistant', content: String(answer) } as const,
   ]);
-  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(asking, brand) }) } as const];
-  const request = { model: data.modeltype, signal };
-  const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
-  const room = await model.context(request);
-  if (needed > room) throw new Refusal(tooLong);
+  const history = [...earlier, { role: 'user', content: withContent({ content, words }) } as const];
+  const told = [instructions, 'Answer with the page and nothing else.', moreFor(asking)].filter(Boolean).join('\n\n');
   const write = async (more: readonly ModelMessage[]): Promise<string> => {
     let text = '';
-    let told = 0;
-    for await (const said of model.talk({ ...request, instructions, history: [...history, ...more] })) {
+    let last = 0;
+    for await (const said of model.talk({ model: modeltype, signal, instructions: told, history: [...history, ...more] })) {
       if (said.type !== 'text') continue;
       text += said.text;
-      if (performance.now() - told < pause) continue;
-      told = performance.now();
+      if (performance.now() - last < pause) continue;
+      last = performance.now();
       tellProgress?.(text.length);
     }
-    // A small model may write the marks, too, that stood around the page it was shown.
-    return codeIn(text).replaceAll(/<\/?content>\n?/g, '');
+    return codeIn(text);
   };
   const first = await write([]);
   const fault = faultIn(first);
   if (!fault) return readPage(first);
-  if (needed + tokensIn(first) > room) throw new Refusal(unusable);
-  const mending = `This page does not run: ${fault}. Write the whole page again without that.`;
   const second = await write([
     { role: 'assistant', content: first },
-    { role: 'user', content: mending },
+    { role: 'user', content: `${unfit(fault)} Write the whole page again without that.` },
   ]);
   if (faultIn(second)) throw new Refusal(unusable);
   return readPage(second);
 }
 
+const unfit = (fault: string) => `This page does not run: ${fault}.`;
+
+/** A page that could not run is no change. */
+const changingPage = {
+  as: 'lines',
+  read: linesOfText,
+  write(changed: Lines) {
+    const page = textOfLines(changed);
+    const fault = faultIn(page);
+    if (fault) throw new WrongForm(unfit(fault));
+    return { page };
+  },
+} as const;
+
 const dataBlock = /[ \t]*<script\b[^>]*\bid=["']data["'][^>]*>([\s\S]*?)<\/script>[ \t]*\n?/i;
 
 /** The page as the model has written it. */
-const withData = ({ page, data }: WrittenArtifact): string =>
-  data ? page.replace(/<\/head>/i, (end) => `<script type="application/json" id="data">${data}</script>\n${end}`) : page;
+function withData({ page, data }: WrittenArtifact): string {
+  const block = data && `<script type="application/json" id="data">${data}</script>\n`;
+  return /<\/head>/i.test(page) ? page.replace(/<\/head>/i, (end) => block + end) : block + page;
+}
 
 /** Takes out of a page what is stored beside it. A small model now and then only says that it cannot help. */
 export function readPage(text: string): WrittenArtifact {
@@ -221,8 +214,8 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
   const shared: Readonly<Record<string, unknown>> = Object(parsedJSON(state));
   const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
   const request = {
-    ...(await instructionsOf('artifact-data')),
-    words: wordsOf(asking, brandOf(asking, 'artifact-data')),
+    instructions: [(await instructionsOf('artifact-data')).instructions, data.instructions].filter(Boolean).join('\n\n'),
+    words: data.userPrompt ?? data.prompt,
     content: JSON.stringify(present),
     signal,
   };
@@ -230,10 +223,10 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
   return { ...before, data: JSON.stringify(answer) };
 }
 
-/** What has the form of this value. Every text and list has an end, without which a small model finds none. */
+/** What has the form of this value. */
 function shapeOf(value: unknown): z.ZodType {
-  if (Array.isArray(value)) return z.array(value.length > 0 ? shapeOf(value[0]) : z.string().max(200)).max(200);
+  if (Array.isArray(value)) return z.array(value.length > 0 ? shapeOf(value[0]) : z.string());
   if (isRecord(value)) return z.object(Object.fromEntries(Object.entries(value).map(([key, each]) => [key, shapeOf(each)])));
   if (typeof value === 'number') return z.number();
-  return typeof value === 'boolean' ? z.boolean() : z.string().max(1000);
+  return typeof value === 'boolean' ? z.boolean() : z.string();
 }
