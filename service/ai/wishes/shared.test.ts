@@ -1,0 +1,70 @@
+import { testWishes } from './testWishes.ts';
+
+const task = (item: string, checked = false) => ({ item, checked });
+const groceries = { title: 'For the weekend', data: [task('Milk'), task('Bread', true), task('Milk')] };
+const many = Array.from({ length: 120 }, (_, index) => task(`Guest number ${index + 1}`));
+const long = 'and a bench by the old oak '.repeat(80).trim();
+
+// What all writers have in common, with the smallest of them.
+await testWishes([
+  {
+    in: 'QZ_CheckList_ID',
+    wish: 'all that we need for breakfast: eggs (12), 1.5 l of milk',
+    answer: { title: 'Breakfast', items: ['Eggs (12)', 'Milk, 1.5 l'] },
+    becomes: { title: 'Breakfast', data: [task('Eggs (12)'), task('Milk, 1.5 l')] },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: groceries,
+    wish: 'the second milk is for the neighbours',
+    answer: [{ do: 'write', line: 3, text: '[ ] Milk for the neighbours' }],
+    becomes: { ...groceries, data: [task('Milk'), task('Bread', true), task('Milk for the neighbours')] },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: groceries,
+    wish: 'we have bread already, take it off',
+    answer: [{ do: 'remove', line: 2 }],
+    becomes: { ...groceries, data: [task('Milk'), task('Milk')], from: [0, 2] },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: groceries,
+    wish: 'call it Picnic',
+    answer: { title: 'Picnic', changes: [] },
+    becomes: { ...groceries, title: 'Picnic' },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: { title: 'Party', data: many },
+    wish: 'guest 119 comes first',
+    answer: [{ do: 'move', line: 119, after: 0 }],
+    becomes: { data: [many[118], ...many.slice(0, 118), many[119]] },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: { title: 'Garden', data: [task(long), task('Water')] },
+    wish: 'watered it',
+    answer: [{ do: 'write', line: 2, text: '[x] Water' }],
+    becomes: { title: 'Garden', data: [task(long), task('Water', true)] },
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: groceries,
+    wish: 'bread twice, and remind me tomorrow',
+    first: [[{ do: 'add', after: 9, text: '[ ] Bread' }], 'There is no line 9.'],
+    answer: [
+      { do: 'add', after: 2, text: '[ ] Bread' },
+      { do: 'refuse', reason: 'A checklist cannot remind you.' },
+    ],
+    becomes: { data: [task('Milk'), task('Bread', true), task('Bread'), task('Milk')] },
+    problem: 'A checklist cannot remind you.',
+  },
+  {
+    in: 'QZ_CheckList_ID',
+    has: groceries,
+    wish: 'read it to me',
+    answer: [{ do: 'refuse', reason: 'A checklist cannot speak.' }],
+    problem: 'A checklist cannot speak.',
+  },
+]);
