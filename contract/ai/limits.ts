@@ -1,12 +1,11 @@
 import { z } from 'zod';
 
-// These shapes bind a language model. Its server turns them into a grammar, which knows neither `\d` nor the formats of dates; and
-// without a limit on every text and list a small model never ends.
+// These shapes bind a language model. Its server turns them into a grammar, which knows neither `\d` nor the formats of dates.
 
 /** The name of something. */
-export const name = z.string().min(1).max(80);
-/** A sentence or two. */
-export const sentence = z.string().min(1).max(300);
+export const name = z.string().min(1);
+/** A sentence or more. */
+export const sentence = z.string().min(1);
 
 /** Like 2027-03-14. */
 export const day = z

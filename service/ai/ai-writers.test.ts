@@ -246,7 +246,7 @@ test('a changed design keeps what no line speaks of, and its words can be read o
   expect(lines.map(({ text }) => text)).toEqual([
     'picture: photo | at: 0 0 | area: 100 30',
     'Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40',
-    '12 June / 7 pm | size: 4 | colour: #111111 | font: Inter | at: 10 60',
+    '12 June\\n7 pm | size: 4 | colour: #111111 | font: Inter | at: 10 60',
     'Background colour: #ffffff',
   ]);
   const [photo, name, date, ground] = lines as [Line, Line, Line, Line];
@@ -301,12 +301,12 @@ test('tables, codes and maps of a design change and are added by their lines', (
   const { title, lines } = changes.read(present);
   const [table, code, ground] = lines as [Line, Line, Line];
   expect(lines.map(({ text }) => text.split(' | ')[0])).toEqual([
-    'table: Tea, green; 2 € / Cake; 4 €',
+    'table: Tea, green; 2 €\\nCake; 4 €',
     'QR code: https://old.example',
     'Background colour: #ffffff',
   ]);
   const changed = [
-    { ...table, text: `table: Tea, green; 2 € / Cake; 5 € / Pie; 3 €${table.text.slice(table.text.indexOf(' |'))}` },
+    { ...table, text: `table: Tea, green; 2 €\\nCake; 5 €\\nPie; 3 €${table.text.slice(table.text.indexOf(' |'))}` },
     { ...code, text: code.text.replace('old', 'new') },
     { text: 'map: Spain 12; France | at: 40 60 | area: 40 20' },
     { text: 'Map: See the back' },

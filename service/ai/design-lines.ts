@@ -4,7 +4,7 @@ import { colourIn } from './colour-in.ts';
 import { boxFromWords, boxInWords, shapeNamed, withoutMark } from './design-boxes.ts';
 import { freePlace } from './free-place.ts';
 import { addText, isText } from './page-texts.ts';
-import { hearParts, type Part, tellParts } from './parts.ts';
+import { cellsIn, hearParts, type Part, tellParts, unmarked } from './parts.ts';
 import { linesOf } from './poster.ts';
 import type { Line } from './writer.ts';
 
@@ -149,8 +149,8 @@ function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'
 
 /** In the look of the text above, as far as the line says nothing else. */
 function addWords(page: DesignPage, line: string, above: ElementOf<'text'> | undefined): ElementOf<'text'> {
-  const [words = ''] = line.split('|');
-  const added = addText(page, words.trim().replaceAll(' / ', '\n'), above);
+  const [words = ''] = cellsIn(line);
+  const added = addText(page, unmarked(words), above);
   hearParts(added, line, partsOf(page, 'text'));
   return added;
 }
@@ -181,7 +181,7 @@ function addBox(page: DesignPage, line: string): boolean {
   if (!added || !isTold(added) || (added.type === 'map' && !added.regions && !/world/i.test(head))) return false;
   if (added.type === 'table' && joinRow(page, added)) return true;
   if (added.type === 'table') Object.assign(added, tableLook(added, page));
-  hearParts(added, [tellParts(added, partsOf(page, type)).split('|')[0], ...rest].join('|'), partsOf(page, type));
+  hearParts(added, [cellsIn(tellParts(added, partsOf(page, type)))[0], ...rest].join('|'), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
   if (type !== 'image' && type !== 'shape') {
     // A small model says once more what is there, and puts things where others stand or half beyond the edge.

@@ -13,7 +13,21 @@ export interface Part<Item> {
 
 const between = ' | ';
 
-/** Writes a text of several lines as "One / Two". */
+/** A text within a line, of which nothing is lost: a line break is told as "\n", and a "|" as "\|". */
+export const marked = (text: unknown): string =>
+  String(text ?? '')
+    .trim()
+    .replaceAll(/\r\n?/g, '\n')
+    .replaceAll(/\\(?=[\\n|\n])/g, '\\\\')
+    .replaceAll('\n', '\\n')
+    .replaceAll('|', '\\|');
+
+export const unmarked = (told: string): string => told.replaceAll(/\\([\\n|])/g, (_, mark) => (mark === 'n' ? '\n' : mark));
+
+/** What stands between the marks of a line, which are still in it. */
+export const cellsIn = (line: string): string[] => line.split(/(?<!\\)\|/).map((cell) => cell.trim());
+
+/** A name by which something is found. A text of several lines is "One / Two". */
 export const inOneLine = (text: unknown): string =>
   String(text ?? '')
     .trim()
@@ -25,7 +39,7 @@ export const inLines = (text: string, before: unknown): string =>
   String(before ?? '').includes('\n') ? text.replaceAll(' / ', '\n') : text;
 
 const sayPart = <Item>({ name, say }: Part<Item>, item: Item): string => {
-  const text = inOneLine(say(item));
+  const text = marked(say(item));
   return name && text ? `${name}: ${text}` : text;
 };
 
@@ -42,7 +56,7 @@ export function hearParts<Item>(item: Item, line: string, parts: readonly Part<I
   for (const part of parts) {
     const text = heard.get(part) ?? '';
     const words = part.name && text ? text.slice(part.name.length + 1).trim() : text;
-    if (text !== told.get(part)) part.hear(item, inLines(words, part.say(item)));
+    if (text !== told.get(part)) part.hear(item, unmarked(words));
   }
 }
 
@@ -51,7 +65,7 @@ function readParts<Item>(
   parts: readonly Part<Item>[],
   told: ReadonlyMap<Part<Item>, string>,
 ): ReadonlyMap<Part<Item>, string> {
-  const [first = '', ...texts] = line.split('|').map((text) => text.trim());
+  const [first = '', ...texts] = cellsIn(line);
   const heard = new Map(parts.slice(0, 1).map((part) => [part, first]));
   const isNamed = ({ name }: Part<Item>, text: string) => Boolean(name && text.toLowerCase().startsWith(`${name.toLowerCase()}:`));
   for (const text of texts.filter(Boolean)) {

@@ -60,7 +60,7 @@ test('a changed story keeps covers, comments and other scenes, and knows charact
     settings: { boardTitle: 'Wait', storyboardSettings: { characters: [{ id: 'ida', name: 'Ida', image: 'face' }] } },
   };
   const { title, lines } = kind.changes.read(present);
-  expect(lines.map(({ text }) => text)).toEqual(['One | Ida / *waits*', 'Two', 'Character: Ida']);
+  expect(lines.map(({ text }) => text)).toEqual(['One | Ida\\n\\n*waits*', 'Two', 'Character: Ida']);
   const [one, , ida] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
   const changed = [
     { text: 'Zero | Ida runs' },
@@ -81,5 +81,5 @@ test('a changed story keeps covers, comments and other scenes, and knows charact
     { id: 'ida', name: 'Ida', description: 'A nurse', image: 'face' },
     { name: 'Rex', description: 'A dog' },
   ]);
-  expect(contentOf('QZ_StoryBoard_ID', present)).toBe('Title: Wait\nOne | Ida / *waits*\nTwo\nCharacter: Ida');
+  expect(contentOf('QZ_StoryBoard_ID', present)).toBe('Title: Wait\nOne | Ida\\n\\n*waits*\nTwo\nCharacter: Ida');
 });

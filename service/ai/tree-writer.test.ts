@@ -75,5 +75,5 @@ test.each<[what: string, changes: readonly LineChange[], tree: string]>([
 
 test('the model reads a tree as lines with a mark for each level', () => {
   const tree = { name: 'Home', url: '/', children: [{ name: 'A | B\nC', children: [{ name: 'D', url: '/d' }] }] };
-  expect(numbered(changes.read({ type: 'sitemap', tree }))).toBe('Title: \n1 Home | /\n2 > A B / C\n3 > > D | /d');
+  expect(numbered(changes.read({ type: 'sitemap', tree }))).toBe('Title: \n1 Home | /\n2 > A \\| B\\nC\n3 > > D | /d');
 });
