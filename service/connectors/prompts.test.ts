@@ -16,7 +16,7 @@ let service: Awaited<ReturnType<typeof startTestService>>;
 let mail: Awaited<ReturnType<typeof startTestMail>>;
 let ada: UserRecord;
 /** The search that the model finds to fit. */
-let found = { words: '', count: 0, search: 'none' };
+let found = { words: '', count: null, search: 'none' };
 const model = await startTestModel(() => JSON.stringify(found));
 
 beforeAll(async () => {
@@ -77,13 +77,11 @@ test('a prompt gets what the app holds about its words, what it names, or the la
   await mail.put('March', 'You owe us 12.', { folder: 'Invoices' });
   const read = async (words: string) => (await room.ask('read', { appId: 'mail', words })).content ?? '';
 
-  found = { words: 'Acme', count: 0, search: 'from' };
-  // The sender is called Eve, so what mentions the word counts.
-  const about = await read('What did Acme ask for?');
-  expect(about).toContain('new prices');
-  found = { words: 'unicorns', count: 0, search: 'search' };
+  found = { words: 'Acme', count: null, search: 'from' };
+  expect(await read('What did Acme ask for?')).toMatch(/emails from Acme:\n[\s\S]*new prices/);
+  found = { words: 'unicorns', count: null, search: 'search' };
   expect(await read('What about unicorns?')).toMatch(/emails about “unicorns”: nothing was found\.[\s\S]*the latest emails:[\s\S]*At noon/);
-  found = { words: '', count: 0, search: 'none' };
+  found = { words: '', count: null, search: 'none' };
   expect(await read('What do I owe, by my Invoices?')).toMatch(/You owe us 12/);
   expect(await read('What was sent to me?')).toMatch(/At noon[\s\S]*new prices/);
 });
@@ -98,7 +96,7 @@ test('where an app has to know which channel is meant, it is one that the prompt
   vi.stubEnv('QZ_SLACK_API', slack.url);
   const room = await join(ada);
   await room.ask('connect', { appId: 'slack', initParams: { token: 'xoxb-1' } });
-  found = { words: '', count: 0, search: 'none' };
+  found = { words: '', count: null, search: 'none' };
   const read = (words: string) => room.ask('read', { appId: 'slack', words });
   expect((await read('What was decided in #launch?')).content).toContain('We go live on Monday.');
   expect((await read('How did the launch go?')).error).toBe('Say which channel of Slack you mean.');
