@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import type { NewProject, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { findTestPort } from '#service/findTestPort.ts';
@@ -47,16 +48,10 @@ export class Windows {
   }
 
   /** The owner gives a member another role, or none. */
-  setRole(username: string, role: Role | null): void {
-    const { database } = this.service.service;
-    if (role) database.run('UPDATE projectMembers SET type = ? WHERE userid = ?', role, username);
-    else database.run('DELETE FROM projectMembers WHERE userid = ?', username);
-  }
-
-  /** The owner lets an Editor change the site map no more; their windows have not heard of it yet. */
-  withholdSiteMap(username: string): void {
-    const sql = 'UPDATE projectMembers SET sharePerm = ? WHERE userid = ?';
-    this.service.service.database.run(sql, '{"canChangeSiteMap":false}', username);
+  async setRole(username: string, role: Exclude<Role, 'Owner'> | null, sharePerm?: SharePermRecord): Promise<void> {
+    const { user, project, projects } = this;
+    if (role) await projects.updateCollaborator(user, project.id, username, role, sharePerm);
+    else await projects.removeCollaborator(user, project.id, username);
   }
 
   /** An edit as a service that checks nothing would keep it. */

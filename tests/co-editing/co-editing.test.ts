@@ -104,15 +104,16 @@ test('a window follows what its user may do: edit, then only look, then nothing,
   const windows = await startWindows();
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [, two] = [await windows.open(1), await windows.open(2, grace)];
-  // A window that is still joining would learn of the role by that, and not by its refused edit.
   await two.waitForFunction(() => hands.main.rtc?.isShared);
-  windows.setRole(grace.username, 'Reviewer');
-  await Promise.all([glimpse(two, 'You can only look at this project now.'), two.evaluate(() => hands.moveTo(123))]);
+  // Nobody can tell the window while it has no connection.
+  await two.evaluate(() => hands.main.rtc?.socket?.disconnect());
+  await windows.setRole(grace.username, 'Reviewer');
+  await two.evaluate(() => hands.moveTo(123));
+  await Promise.all([glimpse(two, 'You can only look at this project now.'), two.evaluate(() => hands.main.rtc?.socket?.connect())]);
   await windows.quiet();
   // The page is fetched anew, without the refused edit.
   await expect.poll(async () => new Set((await windows.states()).map(String)).size).toBe(1);
-  windows.setRole(grace.username, null);
-  await two.evaluate(() => hands.loseConnection(0));
+  await windows.setRole(grace.username, null);
   await two.getByText('You have no access to this project.').waitFor();
   const added = windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
   await Promise.all([glimpse(two, 'You can edit this project now.'), added]);
@@ -136,8 +137,13 @@ test.for([true, false])(
       }, name);
     await act('Start');
     await windows.quiet();
-    windows.withholdSiteMap(grace.username);
-    await Promise.all([glimpse(two, 'You may not change the site map in this project.'), act('Taken')]);
+    await two.evaluate(() => hands.main.rtc?.socket?.disconnect());
+    await windows.setRole(grace.username, 'Editor', { canChangeSiteMap: false });
+    const actAndConnect = async () => {
+      await act('Taken');
+      await two.evaluate(() => hands.main.rtc?.socket?.connect());
+    };
+    await Promise.all([glimpse(two, 'You may not change the site map in this project.'), actAndConnect()]);
     const names = () => two.evaluate(() => /pageName="(\w+)"/i.exec(hands.main.editorController.getProjectXML())?.[1]);
     await expect.poll(names).toBe('Start');
     // Now the window knows: nothing is sent that would be refused.
