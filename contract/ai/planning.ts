@@ -1,58 +1,137 @@
 import { z } from 'zod';
-import { day, name, sentence, time } from './limits.ts';
+import { day, name } from './limits.ts';
 
-/** The planning boards as a model writes them. Ids, colours and moments in time are given to them afterwards. */
-export const kanban = z.object({
+// The planning boards as a model writes them. Ids, and moments in time, are given to them afterwards. What an answer leaves out is not there.
+
+const colour = z
+  .string()
+  .regex(/^#[0-9A-Fa-f]{6}$/)
+  .describe('"#e5484d"');
+const people = z.array(name).describe('names');
+
+export const priorities = ['urgent', 'high', 'medium', 'low'] as const;
+
+const item = {
   title: name,
-  columns: z
-    .array(z.object({ name, cards: z.array(z.object({ title: name, due: day.nullable() })).max(10) }))
-    .min(2)
-    .max(6),
+  /** Markdown. */
+  description: z.string(),
+  priority: z.enum(priorities),
+  people,
+  labels: z.array(z.object({ text: z.string(), colour })),
+};
+
+const card = z
+  .object({ ...item, due: day })
+  .partial()
+  .required({ title: true });
+
+export const kanban = z.object({
+  title: z.string(),
+  columns: z.array(z.object({ title: name, colour: colour.optional(), cards: z.array(card) })).min(1),
+  look: z.object({ background: colour, text: colour, lists: colour, listText: colour }).partial().optional(),
 });
+
+const task = z
+  .object({ ...item, start: day, end: day, progress: z.number().min(0).max(100).describe('in per cent') })
+  .partial()
+  .required({ title: true, start: true, end: true });
 
 export const gantt = z.object({
-  title: name,
-  groups: z
-    .array(
-      z.object({
-        name,
-        tasks: z
-          .array(z.object({ title: name, start: day, end: day }))
-          .min(1)
-          .max(10),
-      }),
-    )
-    .min(1)
-    .max(6),
+  title: z.string(),
+  groups: z.array(z.object({ title: name, colour: colour.optional(), tasks: z.array(task) })).min(1),
+  look: z
+    .object({ scale: z.enum(['day', 'week', 'month']), theme: z.enum(['light', 'dark']) })
+    .partial()
+    .optional(),
 });
 
-export const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
+/** When an event begins and ends; without a time it goes on for whole days. */
+const span = /^([0-9]{4}-[0-9]{2}-[0-9]{2})( ([0-9]{2}:[0-9]{2}))?( to (([0-9]{4}-[0-9]{2}-[0-9]{2}) ?)?([0-9]{2}:[0-9]{2})?)?$/;
+
+export interface Span {
+  readonly day: string;
+  /** None for whole days. */
+  readonly time: string | undefined;
+  readonly lastDay: string;
+  readonly endTime: string | undefined;
+}
+
+/** Nothing for what is no time, or ends before it begins. */
+export function readSpan(text: string): Span | undefined {
+  const [, day = '', , time, , , lastDay = day, endTime] = span.exec(text) ?? [];
+  const isMoment = (day: string, time = '00:00') => !Number.isNaN(Date.parse(`${day}T${time}`));
+  const isOrdered = `${lastDay} ${endTime ?? '24:00'}` > `${day} ${time ?? ''}`;
+  const isWhole = (time === undefined) === (endTime === undefined) || (time !== undefined && lastDay === day);
+  return isMoment(day, time) && isMoment(lastDay, endTime) && isOrdered && isWhole ? { day, time, lastDay, endTime } : undefined;
+}
+
+export const spanInWords =
+  '"2027-03-14 09:30 to 11:00", "2027-03-14 20:00 to 2027-03-15 02:00", or of whole days "2027-03-14 to 2027-03-16"';
+
+/** So often an event comes again, at most. */
+const mostTimes = 1000;
+
+const event = z
+  .object({
+    title: name,
+    when: z
+      .string()
+      .regex(span)
+      .refine((text) => readSpan(text), `Say when it is like ${spanInWords}.`)
+      .describe(spanInWords),
+    description: z.string(),
+    place: z.string(),
+    people,
+    colour,
+    /** It comes again every so many days. */
+    repeat: z
+      .object({ days: z.int().min(1).describe('7 for every week'), until: day })
+      .refine(
+        ({ days, until }) => Date.parse(until) - Date.now() < days * mostTimes * 86_400_000,
+        `An event comes again ${mostTimes} times at most.`,
+      ),
+  })
+  .partial()
+  .required({ title: true, when: true });
 
 export const calendar = z.object({
-  events: z
-    .array(
-      z.object({
-        title: name,
-        date: day,
-        /** None for an event of a whole day. */
-        start: time.nullable(),
-        end: time.nullable(),
-        /** For an event that comes every week, from `date` on. */
-        weekly: z.object({ on: z.array(z.enum(weekdays)).min(1).max(7), until: day }).nullable(),
-      }),
-    )
-    .min(1)
-    .max(30),
+  events: z.array(event).min(1),
+  look: z
+    .object({ theme: z.enum(['default', 'dark', 'blue', 'green', 'purple']) })
+    .partial()
+    .optional(),
 });
 
 export const timeline = z.object({
-  title: name,
+  title: z.string(),
   events: z
     .array(
-      z.object({ date: z.string().regex(/^[0-9]{4}(-(0[1-9]|1[0-2])(-(0[1-9]|[12][0-9]|3[01]))?)?$/), title: name, description: sentence }),
+      z
+        .object({
+          title: name,
+          date: z
+            .string()
+            .regex(/^[0-9]{4}(-(0[1-9]|1[0-2])(-(0[1-9]|[12][0-9]|3[01]))?)?$/)
+            .describe('"2027", "2027-03" or "2027-03-14"'),
+          label: z.string().describe('shows in place of the date, as "44 BC"'),
+          description: z.string(),
+        })
+        .partial()
+        .required({ title: true }),
     )
-    .min(2)
-    .max(16),
+    .min(1),
+  look: z
+    .object({
+      layout: z.enum(['horizontal', 'vertical']),
+      theme: z.enum(['light', 'dark', 'transparent']),
+      accent: colour,
+      shows: z.enum(['date', 'label']),
+    })
+    .partial()
+    .optional(),
 });
 
-export const swimlane = z.object({ lanes: z.array(name).min(2).max(8) });
+export const swimlane = z.object({
+  lanes: z.array(z.object({ title: name, colour: colour.optional() })).min(1),
+  look: z.object({ lines: colour, text: colour }).partial().optional(),
+});

@@ -1,16 +1,30 @@
 import { z } from 'zod';
+import { aligns, type FieldType, fieldTypes } from '../powerups/boardtable/document.ts';
 import { name } from './limits.ts';
 
-/** A table as a model writes it. */
-export const table = z
-  .object({
-    columns: z.array(name).min(1).max(6),
-    rows: z
-      .array(z.array(z.string().max(120)).min(1).max(6))
-      .min(1)
-      .max(30),
-  })
-  .refine(({ columns, rows }) => rows.every(({ length }) => length === columns.length), 'Each row needs one cell for each column.')
-  .refine(({ columns }) => new Set(columns).size === columns.length, 'Each column needs a name of its own.');
+const rows = z.array(z.array(z.string()).min(1)).min(1);
+const isEven = ({ columns, rows }: { readonly columns: readonly unknown[]; readonly rows: readonly (readonly unknown[])[] }) =>
+  rows.every(({ length }) => length === columns.length);
+const evenly = 'Each row needs one cell for each column.';
 
-export type TableAnswer = z.output<typeof table>;
+/** A table of texts as a model writes it. */
+export const table = z.object({ columns: z.array(name).min(1), rows }).refine(isEven, evenly);
+
+const column = z
+  .object({
+    name,
+    type: z.enum(fieldTypes as [FieldType, ...FieldType[]]),
+    /** Of a select or multi field. */
+    options: z.array(name),
+    summary: z.enum(['sum', 'average', 'min', 'max', 'none']),
+    currency: z
+      .string()
+      .regex(/^[A-Z]{3}$/)
+      .describe('"EUR"'),
+    align: z.enum(aligns as [string, ...string[]]),
+  })
+  .partial()
+  .required({ name: true });
+
+/** A table of the board. Its cells are texts, which the type of their column reads. */
+export const boardTable = z.object({ columns: z.array(column).min(1), rows }).refine(isEven, evenly);

@@ -284,6 +284,10 @@ export const changes = {
 
   /** Takes what the AI has changed in a table that it was told: whatever comes back as it was stays, with its look and its id. */
   revise(table: BoardTable, { spec, people }: Known & { spec: RevisedSpec }): void {
+    for (const [index, { type }] of spec.fields.entries()) {
+      const field = table.cols[spec.from.fields[index] ?? -1];
+      if (field && type && type !== field.type) convert(table, field, type, people);
+    }
     reviseTable(table, spec, people);
   },
 

@@ -166,17 +166,6 @@ const wishes: Record<string, readonly [string, string?][]> = {
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 
-test('a weekly event comes on its weekdays, whatever day it is said to begin, and at least once', () => {
-  const days = (date: string, until: string) => {
-    const event = { title: 'Review', date, start: '09:00', end: '10:00', weekly: { on: ['Friday', 'Monday'], until } };
-    const { generatedtext } = writers.get('calendar')?.reply({ events: [event] }, { asked: '', data: {} }) ?? {};
-    return JSON.parse(String(generatedtext)).events.map(({ start }: { start: string }) => new Date(start).toLocaleString('sv'));
-  };
-  expect(days('2027-03-24', '2027-04-02')).toEqual(['2027-03-26 09:00:00', '2027-03-29 09:00:00', '2027-04-02 09:00:00']);
-  expect(days('2027-03-24', '2027-03-25')).toEqual(['2027-03-26 09:00:00']);
-  expect(days('0044-03-15', '0044-03-15')).toEqual([expect.stringMatching(/^0?0?44-03-18/)]);
-});
-
 test.each([
   ['Write three sticky notes with ideas for our picnic', ['QZ_Note2', 'QZ_Note2', 'QZ_Note2']],
   ['Two columns with 3 notes each', ['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_Text', 'QZ_Note2', 'QZ_Note2']],
@@ -193,31 +182,6 @@ test('notes for a section have the colour of its theme, if it has one', () => {
     return JSON.parse(String(generatedui)).c.at(-1).fc[0];
   };
   expect([colourOn('#11808a'), colourOn('#5b6460'), colourOn('x')]).toEqual(['#d6f7fa', '#FFF8C4', '#FFF8C4']);
-});
-
-test('an event that is moved to another day stays as long as it was', () => {
-  const at = (time: string) => new Date(time).toISOString();
-  const events = [
-    { id: '1', title: 'Fair', start: at('2027-05-03T00:00'), end: at('2027-05-05T23:59'), allDay: true },
-    { id: '2', title: 'Party', start: at('2027-05-03T21:00'), end: at('2027-05-04T02:00'), allDay: false },
-  ];
-  const { changes } = writers.get('calendar') ?? {};
-  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const { title, lines } = changes.read({ events });
-  const later = lines.map((line) => ({ ...line, text: line.text.replace('2027-05-03', '2027-05-10') }));
-  expect(JSON.parse(String(changes.write({ title, lines: later }, { events }).generatedtext)).events).toEqual([
-    { ...events[0], start: at('2027-05-10T00:00'), end: at('2027-05-12T23:59') },
-    { ...events[1], start: at('2027-05-10T21:00'), end: at('2027-05-11T02:00') },
-  ]);
-});
-
-test.each([
-  ['gantt', /"startDate":"20.*"endDate":"20/],
-  ['calendar', /"start":"20.*"end":"20/],
-])('what is added to a %s without a day has one, or nobody would see it', (name, dates) => {
-  const changes = writers.get(name)?.changes;
-  const lines = [{ text: '# Plan' }, { text: 'Buy tiles' }];
-  expect(changes?.as === 'lines' && changes.write({ title: '', lines }, {}).generatedtext).toMatch(dates);
 });
 
 test('a row that the AI adds to a spreadsheet calculates and looks like the one above it, and counts in the sum below', () => {

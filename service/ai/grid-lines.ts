@@ -1,7 +1,8 @@
-import { inLines, inOneLine } from './parts.ts';
+import { WrongForm } from './lines.ts';
+import { cellsIn, inLines, inOneLine, marked, unmarked } from './parts.ts';
 import type { Line } from './writer.ts';
 
-// A table as numbered lines: the names of its columns, if it has some, then its rows, "Tent | 2 | Ada".
+// A table as numbered lines: first its columns, each in a line of its own, "Column: Price", then its rows, "Tent | 2 | Ada".
 
 /** Rows of cells, of which the first has the names of the columns. */
 export type Texts = readonly (readonly string[])[];
@@ -14,6 +15,36 @@ export interface ChangedGrid {
   readonly columns: readonly From[];
   /** Nothing for a cell that stays as it was. */
   readonly texts: readonly (readonly (string | undefined)[])[];
+}
+
+const columnMark = 'Column: ';
+const rowLine = (cells: readonly string[]) => cells.map(marked).join(' | ');
+
+/** `columns` are told in their own words. */
+export const linesOfTable = (columns: readonly string[], rows: Texts): Line[] => [
+  ...columns.map((text, column) => ({ text: columnMark + text, of: { column } })),
+  ...rows.map((cells, row) => ({ text: rowLine(cells), of: { row } })),
+];
+
+/** A column is known by its line, whatever that says now. Every row that is new or says something else has a cell for each column. */
+export function tableOfLines(lines: readonly Line[], before: Texts): ChangedGrid & { readonly heads: readonly string[] } {
+  const placeOf = ({ of }: Line) => Object(of) as { readonly column?: number; readonly row?: number };
+  const isColumn = (line: Line) => (line.of ? placeOf(line).column !== undefined : line.text.startsWith(columnMark));
+  const [heads, rows] = [lines.filter(isColumn), lines.filter((line) => !isColumn(line))];
+  if (heads.length === 0) throw new WrongForm('A table needs a column.');
+  const columns = heads.map((line) => placeOf(line).column);
+  const texts = rows.map((line) => {
+    const known = before[placeOf(line).row ?? -1];
+    if (known && rowLine(known) === line.text) return columns.map((from) => (from === undefined ? '' : undefined));
+    const cells = cellsIn(line.text);
+    if (cells.length !== columns.length)
+      throw new WrongForm(`“${line.text}” has ${cells.length} cells; the table then has ${columns.length} columns.`);
+    return cells.map((cell, index) => {
+      const told = known?.[columns[index] ?? -1];
+      return told !== undefined && marked(told) === cell ? undefined : unmarked(cell);
+    });
+  });
+  return { rows: rows.map((line) => placeOf(line).row), columns, texts, heads: heads.map(({ text }) => text.replace(columnMark, '')) };
 }
 
 const lineOf = (row: readonly string[]) => row.map(inOneLine).join(' | ');

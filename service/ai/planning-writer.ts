@@ -1,105 +1,135 @@
 import type { z } from 'zod';
-import { isRecord } from '#contract/plain-data.ts';
-import { type Brand, seriesColors } from './brand.ts';
-import { splitTime, withTime } from './lines.ts';
-import { inLines, inOneLine } from './parts.ts';
+import { recordsIn } from '#contract/plain-data.ts';
+import type { Assignee } from '#contract/powerups/planning.ts';
+import { seriesColors } from './brand.ts';
+import { isHeading, WrongForm } from './lines.ts';
+import { hearParts, tellParts } from './parts.ts';
+import { type FieldPart, type Fields, takeParts } from './planned-parts.ts';
 import { type ContentWriter, type Line, writer } from './writer.ts';
 
-type Fields = Record<string, unknown>;
+/** What an answer has, in the words of all planning boards. */
+interface Given {
+  readonly title?: string;
+  /** The entries of the main list. Those that hold cards have them here too. */
+  readonly entries: readonly (object & { readonly cards?: readonly object[] })[];
+  readonly look?: object | undefined;
+}
 
 interface PlanningWriter<Answer> {
   readonly asked: string;
   readonly answers: z.ZodType<Answer>;
-  /** The document without ids. */
-  readonly write: (answer: Answer) => Fields;
+  readonly hasTitle?: boolean;
+  readonly given: (answer: Answer) => Given;
   /** The key of its main list. */
   readonly list: 'columns' | 'events' | 'rows';
-  /** Where each entry of the main list holds cards: what a new one begins with. */
-  readonly group?: (title: string, index: number) => Fields;
-  /** When an item is, as its line says it, and the fields that say so. */
-  readonly timeOf?: (item: Fields) => string;
-  readonly readTime?: (time: string, item: Fields) => Fields;
-  /** What a new item has that comes without a time, where nothing would show of it otherwise. */
-  readonly undated?: () => Fields;
+  /** Where each entry of the main list holds cards: what it says itself, and what a new one begins with. */
+  readonly group?: { readonly parts: readonly FieldPart[]; readonly first: (index: number) => Fields };
+  /** What the items say, where these people are known. */
+  readonly parts: (everybody: readonly Assignee[]) => readonly FieldPart[];
+  /** What a new item begins with. */
+  readonly first?: Fields;
+  /** What a new one has to say: nothing would show of it otherwise. */
+  readonly needs?: readonly string[];
+  /** How all of it looks. */
+  readonly look: readonly FieldPart[];
 }
 
-/** A board whose document holds items, perhaps in groups. What a change does not touch keeps its ids, colours, labels and people. */
-export function planningWriter<Answer>({
-  asked,
-  answers,
-  write,
-  list,
-  group,
-  timeOf,
-  readTime,
-  undated,
-}: PlanningWriter<Answer>): ContentWriter {
+const newId = () => crypto.randomUUID();
+const settingsOf = (document: unknown): Fields => ({ ...Object(Object(document).settings) });
+
+/** Last of all lines. */
+const lookMark = 'Look';
+const lookHead: FieldPart = {
+  say: () => lookMark,
+  hear(_, text) {
+    if (text.includes(':')) throw new WrongForm(`The line of the look begins with “${lookMark} | ”.`);
+  },
+};
+
+/** A board whose document holds items, perhaps in groups. What a change does not touch stays as it is. */
+export function planningWriter<Answer>(kind: PlanningWriter<Answer>): ContentWriter {
+  const { asked, answers, hasTitle = true, given, list, group, parts, first = {}, needs = [], look } = kind;
   const answer = (document: Fields) => ({ generatedtext: JSON.stringify(document) });
-  const lineOf = (item: Fields): Line => ({ text: withTime(inOneLine(item.title), timeOf?.(item)), of: item });
-  const itemOf = ({ text: line, of }: Line): Fields => {
-    const before = of as Fields | undefined;
-    if (before && lineOf(before).text === line) return before;
-    const { text: title, time } = timeOf ? splitTime(line) : { text: line, time: '' };
-    const hasTitle = !before || title !== splitTime(lineOf(before).text).text;
-    const item: Fields = { ...(before ?? { id: newId() }), ...(hasTitle && { title: inLines(title, before?.title) }) };
-    // A line that leaves out only its time is to have none.
-    const dates = time || !hasTitle ? readTime?.(time, item) : {};
-    return { ...(!before && undated?.()), ...item, ...dates };
+  const lookParts = [lookHead, ...look];
+  const everybodyIn = (document: unknown): Assignee[] => {
+    const entries = recordsIn(Object(document)[list]);
+    const items = group ? entries.flatMap(({ cards }) => recordsIn(cards)) : entries;
+    return items.flatMap(({ assignees, attendees }) => recordsIn(assignees ?? attendees));
   };
+
   return writer<Answer>({
     asked: [asked],
     answers,
-    reply: (given, { brand }) => answer(withIds(inBrand(write(given), list, brand), list)),
+    reply(answered, { brand }) {
+      const { title, entries, look: looks } = given(answered);
+      const colors = brand ? seriesColors(brand, entries.length) : [];
+      const write = (item: object) => takeParts({ id: newId(), ...first }, item, parts([]));
+      const writeGroup = (entry: Given['entries'][number], index: number) => ({
+        ...takeParts({ id: newId(), ...group?.first(index), ...(colors[index] && { color: colors[index] }) }, entry, group?.parts ?? []),
+        cards: (entry.cards ?? []).map(write),
+      });
+      const settings = takeParts(title === undefined ? {} : { boardTitle: title }, looks ?? {}, look);
+      return answer({ [list]: entries.map(group ? writeGroup : write), settings });
+    },
     changes: {
       as: 'lines',
-      read: (present) => ({
-        title: inOneLine(settingsOf(present).boardTitle),
-        lines: recordsIn(present, list).flatMap((entry) =>
-          group ? [{ text: `# ${inOneLine(entry.title)}`, of: entry }, ...recordsIn(entry, 'cards').map(lineOf)] : [lineOf(entry)],
-        ),
-      }),
+      read(present) {
+        const known = parts([]);
+        const lineOf = (item: Fields): Line => ({ text: tellParts(item, known), of: item, level: 1 });
+        const entries = recordsIn(Object(present)[list]);
+        const groupLines = (entry: Fields): Line[] => [
+          { text: `# ${tellParts(entry, group?.parts ?? [])}`, of: entry },
+          ...recordsIn(entry.cards).map(lineOf),
+        ];
+        const settings = settingsOf(present);
+        return {
+          title: String(settings.boardTitle ?? ''),
+          isText: !group,
+          lines: [...entries.flatMap(group ? groupLines : lineOf), { text: tellParts(settings, lookParts), of: lookMark, level: 0 }],
+        };
+      },
+      hint: () => {
+        const namesOf = (all: readonly FieldPart[]) => all.flatMap(({ name }) => name ?? []).join(', ');
+        const groups = group && `one that begins with "# " has ${namesOf(group.parts)}`;
+        return `After its title a line has, by these names and only where there is something: ${[namesOf(parts([])), groups].filter(Boolean).join('; ')}. The last line has ${namesOf(look)}.`;
+      },
       write({ title, lines }, present) {
-        const isRenamed = title !== '' && title !== inOneLine(settingsOf(present).boardTitle);
-        const document = { ...Object(present), ...(isRenamed && { settings: { ...settingsOf(present), boardTitle: title } }) };
-        if (!group) return answer({ ...document, [list]: lines.map(itemOf) });
-        const groups: (Fields & { cards: Fields[] })[] = [];
-        for (const line of lines) {
-          const heading = /^#\s*(.*)$/.exec(line.text)?.[1];
-          const isGroup = heading !== undefined || (isRecord(line.of) && 'cards' in line.of);
-          const known = line.of as Fields | undefined;
-          const title = known && heading === inOneLine(known.title) ? known.title : (heading ?? line.text);
-          if (isGroup) groups.push({ ...(known ?? { id: newId(), ...group(String(title), groups.length) }), title, cards: [] });
-          else (groups.at(-1) ?? groups[groups.push({ id: newId(), ...group('', 0), title: '', cards: [] }) - 1])?.cards.push(itemOf(line));
+        const known = parts(everybodyIn(present));
+        const itemOf = ({ text, of }: Line) => {
+          const item = changed(of as Fields | undefined, text, known, first);
+          const missing = of === undefined && known.find(({ name, say }) => name && needs.includes(name) && !say(item));
+          if (missing) throw new WrongForm(`“${text}” does not say “${missing.name}: …”.`);
+          return item;
+        };
+        const settings = settingsOf(present);
+        const lookLine = lines.find(({ of }) => of === lookMark);
+        if (!lookLine) throw new WrongForm('The line of the look cannot go.');
+        hearParts(settings, lookLine.text, lookParts);
+        if (title !== String(settings.boardTitle ?? '')) {
+          if (!hasTitle) throw new WrongForm('It has no title.');
+          settings.boardTitle = title;
         }
-        return answer({ ...document, [list]: groups });
+        const rows = lines.filter((line) => line !== lookLine);
+        if (!group) return answer({ ...Object(present), [list]: rows.map(itemOf), settings });
+        const groups: (Fields & { cards: Fields[] })[] = [];
+        for (const line of rows) {
+          const before = line.of as Fields | undefined;
+          if (before ? 'cards' in before : isHeading(line)) {
+            const text = line.text.replace(/^#\s+/, '');
+            groups.push({ ...changed(before, text, group.parts, group.first(groups.length)), cards: [] });
+          } else if (groups.length > 0) groups.at(-1)?.cards.push(itemOf(line));
+          else throw new WrongForm(`“${line.text}” has to stand beneath a line that begins with "# ".`);
+        }
+        return answer({ ...Object(present), [list]: groups, settings });
       },
     },
   });
 }
 
-const settingsOf = (document: unknown): Fields => ({ ...Object(Object(document).settings) });
-
-const newId = () => crypto.randomUUID();
-
-/** What has a colour gets one of the brand. */
-function inBrand(document: Fields, list: string, brand: Brand | undefined): Fields {
-  const entries = recordsIn(document, list);
-  const colors = brand ? seriesColors(brand, entries.length) : [];
-  return colors.length > 0
-    ? { ...document, [list]: entries.map((entry, index) => ({ ...entry, ...('color' in entry && { color: colors[index] }) })) }
-    : document;
-}
-
-function withIds(document: Fields, list: string): Fields {
-  const entries = recordsIn(document, list).map((entry) => ({
-    id: newId(),
-    ...entry,
-    ...('cards' in entry && { cards: recordsIn(entry, 'cards').map((card) => ({ id: newId(), ...card })) }),
-  }));
-  return { ...document, [list]: entries };
-}
-
-function recordsIn(value: unknown, list: string): Fields[] {
-  const entries: unknown = isRecord(value) ? value[list] : undefined;
-  return Array.isArray(entries) ? entries.filter(isRecord) : [];
+/** A line that is as before leaves the item as it is. */
+function changed(before: Fields | undefined, text: string, parts: readonly FieldPart[], first: Fields): Fields {
+  if (before && tellParts(before, parts) === text) return before;
+  const item = before ? { ...before } : { id: newId(), ...first };
+  hearParts(item, text, parts);
+  return item;
 }

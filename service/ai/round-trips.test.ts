@@ -47,13 +47,16 @@ const names = [
 ];
 const texts = [...names, 'Mon\nTue\n\nWed', 'long '.repeat(120).trim(), ' spaces  inside ', '50 % (2027-03-01)', '-> there', 'ends: '];
 
+const days = ['2024-02-29', '2027-03-14', '2027-03-14 to 2027-03-16', '2027-03-14 09:30 to 11:00', '2027-05-03 21:00 to 2027-05-04 02:00'];
+
 type Schema = { readonly [key: string]: unknown };
 
 /** Any answer of that shape, and longer lists than a model may write. */
 function answersOf(schema: Schema, most: number): Arbitrary<unknown> {
   const { type, properties, items, anyOf, pattern } = schema;
   if ('const' in schema) return constant(schema.const);
-  if (Array.isArray(schema.enum)) return constantFrom(...schema.enum);
+  // Nobody writes votes or icons.
+  if (Array.isArray(schema.enum)) return constantFrom(...schema.enum.filter((each) => each !== 'votes' && each !== 'icon'));
   if (Array.isArray(anyOf)) return oneof(...anyOf.map((each: Schema) => answersOf(each, most)));
   if (isRecord(properties))
     return record(Object.fromEntries(Object.entries(properties).map(([name, each]) => [name, answersOf(each as Schema, most)])));
@@ -67,7 +70,9 @@ function answersOf(schema: Schema, most: number): Arbitrary<unknown> {
     return integer({ min: Math.max(0, Number(schema.minimum ?? 0)), max: Math.min(40, Number(schema.maximum ?? 40)) });
   if (type === 'boolean') return boolean();
   if (type === 'null') return constant(null);
-  return typeof pattern === 'string' ? stringMatching(new RegExp(pattern)) : constantFrom(...names);
+  if (typeof pattern !== 'string') return constantFrom(...names);
+  const fitting = days.filter((day) => new RegExp(pattern).test(day));
+  return fitting.length > 0 ? constantFrom(...fitting) : stringMatching(new RegExp(pattern));
 }
 
 const written = /^(?:title|name|label|topic|text|description|note|role|department|owner|item|stage)$/;
@@ -255,10 +260,13 @@ test('a table of the board keeps looks, votes and choices; a choice with another
   });
   const { changes } = writers.get('boardtable') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const change = (edit: (text: string) => string) => {
+  const change = (edit: (text: string, index: number) => string) => {
     const present = JSON.parse(JSON.stringify(toSpec(table)));
     const { title, lines } = changes.read(present);
-    const { generatedboardtable } = changes.write({ title, lines: lines.map((line) => ({ ...line, text: edit(line.text) })) }, present);
+    const { generatedboardtable } = changes.write(
+      { title, lines: lines.map((line, index) => ({ ...line, text: edit(line.text, index) })) },
+      present,
+    );
     const after = structuredClone(table);
     const spec = readRevised(generatedboardtable);
     if (spec) reviseTable(after, spec);
@@ -267,7 +275,10 @@ test('a table of the board keeps looks, votes and choices; a choice with another
   expect(change((text) => text)).toEqual(table);
   const [first, choice, votes] = table.cols;
   // Its two first columns have one name.
-  expect(change((text) => text.replace('Name', 'Person'))).toEqual({ ...table, cols: [{ ...first, name: 'Person' }, choice, votes] });
+  expect(change((text, index) => (index === 0 ? text.replace('Name', 'Person') : text))).toEqual({
+    ...table,
+    cols: [{ ...first, name: 'Person' }, choice, votes],
+  });
   expect(change((text) => text.replace('Open', 'Offen'))).toEqual({
     ...table,
     cols: [first, { ...choice, options: [{ id: 'o', l: 'Offen', t: 4 }] }, votes],

@@ -1,7 +1,7 @@
 import { isRecord } from '../../plain-data.ts';
-import { type BoardTable, type Field, newId, type Row } from './document.ts';
+import { type BoardTable, type Field, findOption, newId, type Row } from './document.ts';
 import { fieldFromSpec, readSpec, setCellFromSpec, type TableSpec, toSpec } from './spec.ts';
-import type { Person } from './values.ts';
+import { optionId, type Person } from './values.ts';
 
 type From = number | null | undefined;
 
@@ -23,7 +23,10 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
   const cols = fields.map((given, index): Field => {
     const known = knownField(index);
     if (!known) return fieldFromSpec(given, index);
-    return given.name && given.name !== known.name.trim() ? { ...known, name: given.name } : known;
+    const { name = known.name, summary, format, align } = given;
+    const { summary: _, format: __, align: ___, ...kept } = known;
+    const look = Object.entries({ summary, format, align }).filter(([, value]) => value);
+    return { ...kept, ...Object.fromEntries(look), ...(name !== known.name.trim() && { name }) };
   });
   const toldCell = (row: number, column: number) => told.rows[from.rows[row] ?? -1]?.[from.fields[column] ?? -1];
   const isSame = (row: number, column: number) => {
@@ -39,7 +42,7 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
     const known = table.rows[from.rows[index] ?? -1];
     const row: Row = known ? structuredClone(known) : { id: newId('r'), cells: {} };
     for (const [column, field] of cols.entries()) {
-      if (isSame(index, column) || (known && !isWritable(field))) continue;
+      if (isSame(index, column)) continue;
       const before = row.cells[field.id];
       delete row.cells[field.id];
       // A text that is no value of the field leaves the one that is there.
@@ -48,12 +51,24 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
     }
     return row;
   });
+  for (const [index, field] of cols.entries()) {
+    const { options } = fields[index] ?? {};
+    if (field.options && options && String(options) !== String(told.fields[from.fields[index] ?? -1]?.options))
+      takeOptions(field, options, revised);
+  }
   const kept = new Set(cols.map(({ id }) => id));
   for (const row of revised) for (const id of Object.keys(row.cells)) if (!kept.has(id)) delete row.cells[id];
   Object.assign(table, { cols, rows: revised });
 }
 
-const isWritable = ({ type }: Field) => !/^(?:votes|icon|person|media|stickies)$/.test(type);
+/** Those that are named, in that order, and what cells still have. */
+function takeOptions(field: Field, labels: readonly string[], rows: readonly Row[]): void {
+  const named = labels.flatMap((label) => optionId(field, label) ?? []);
+  const used = new Set([...named, ...rows.flatMap(({ cells }) => [cells[field.id]].flat() as unknown[])]);
+  field.options = [...named, ...(field.options ?? []).flatMap(({ id }) => (named.includes(id) ? [] : id))]
+    .filter((id) => used.has(id))
+    .flatMap((id) => findOption(field, id) ?? []);
+}
 
 /** A choice that says something else in all of its rows, as in another language, is the same one with another name. */
 function renameOptions(field: Field, cells: readonly (readonly [before: unknown, now: unknown])[]): void {

@@ -1,26 +1,84 @@
-import { table } from '#contract/ai/table.ts';
+import { boardTable } from '#contract/ai/table.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { aligns, fieldTypes, type NumberFormat, type Summary } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
-import { type ChangedGrid, gridOfLines, linesOfGrid, type Texts } from '../grid-lines.ts';
+import { linesOfTable, tableOfLines } from '../grid-lines.ts';
+import { WrongForm } from '../lines.ts';
+import { hearParts, tellParts } from '../parts.ts';
+import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../planned-parts.ts';
 import { writer } from '../writer.ts';
 
-/** What a model could only lose: pictures, notes, votes and people. */
-const isHidden = ({ type }: FieldSpec) => /^(?:media|icon|stickies|votes|person)$/.test(type ?? 'text');
+const parts: readonly FieldPart[] = [
+  { say: ({ name }) => name, hear: (field, name) => void Object.assign(field, { name }) },
+  choicePart('type', 'type', fieldTypes, 'text'),
+  {
+    name: 'options',
+    say: ({ options }) => listed([options ?? []].flat().map(String)),
+    hear: (field, text) => void Object.assign(field, { options: itemsIn(text) }),
+  },
+  choicePart('summary', 'summary', ['sum', 'average', 'min', 'max', 'none'] satisfies Summary[]),
+  {
+    name: 'currency',
+    say: ({ format }) => Object(format).currency,
+    hear(field, currency) {
+      const { style: _, currency: __, ...format } = Object(field.format) as NumberFormat;
+      field.format = currency ? { ...format, style: 'currency', currency } : format;
+    },
+  },
+  choicePart('align', 'align', aligns),
+];
 
-/** A table of the board. The model writes texts; what types they are shows in them. */
+/** A table of the board, whose columns have types. */
 export default writer({
   asked: ['QZ_BoardTable_ID'],
-  answers: table,
+  answers: boardTable,
   reply({ columns, rows }) {
-    const fields = columns.map((name, index): FieldSpec => ({ name, type: inferType(rows.map((row) => row[index] ?? '')) }));
+    const fields = columns.map(
+      ({ name, type, currency, ...more }, index): FieldSpec => ({
+        name,
+        type: type ?? inferType(rows.map((row) => row[index] ?? '')),
+        ...(more as Partial<FieldSpec>),
+        ...(currency && { format: { style: 'currency', currency } }),
+      }),
+    );
     return answer({ fields, rows });
   },
   changes: {
     as: 'lines',
-    read: (present) => ({ title: '', lines: linesOfGrid(textsOf(present).texts) }),
+    read(present) {
+      const { fields, rows } = specOf(present);
+      const heads = fields.map((field) => tellParts(field as unknown as Fields, parts));
+      return { title: '', lines: linesOfTable(heads, textsOf(rows)), isText: true };
+    },
+    hint: () =>
+      `After its name a column has, only where there is something: type (${fieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. Votes come from people.`,
     write({ lines }, present) {
-      const { spec, seen, texts } = textsOf(present);
-      return answer(changed(spec, seen, gridOfLines(lines, texts)));
+      const { fields, rows } = specOf(present);
+      const texts = textsOf(rows);
+      const { heads, columns, rows: from, texts: changed } = tableOfLines(lines, texts);
+      const heard = heads.map((head, index): FieldSpec => {
+        const before = fields[columns[index] ?? -1];
+        if (before && tellParts(before as unknown as Fields, parts) === head) return before;
+        const field = {
+          ...(before ?? { type: head.includes('| type: ') ? undefined : inferType(changed.map((row) => row[index] ?? '')) }),
+        };
+        hearParts(field as Fields, head, parts);
+        return field as FieldSpec;
+      });
+      const cellAt = (row: number, column: number): unknown => {
+        const known = rows[from[row] ?? -1]?.[columns[column] ?? -1];
+        const text = changed[row]?.[column];
+        if (text === undefined) return known ?? '';
+        const { type } = heard[column] ?? {};
+        if (text && (type === 'votes' || type === 'icon')) throw new WrongForm(`“${text}” cannot stand in a column of ${type}.`);
+        return withKnown(text, known, type);
+      };
+      return answer({
+        fields: heard,
+        rows: changed.map((row, index) => row.map((_, column) => cellAt(index, column))),
+        from: { fields: columns.map((each) => each ?? null), rows: from.map((each) => each ?? null) },
+      });
     },
   },
 });
@@ -28,43 +86,26 @@ export default writer({
 /** `from` says where the fields and the rows of a changed table have stood. */
 const answer = (spec: TableSpec & { from?: object }) => ({ generatedboardtable: JSON.stringify(spec) });
 
-function textsOf(present: unknown): { spec: TableSpec; seen: readonly number[]; texts: Texts } {
-  const spec = readSpec(present) ?? { fields: [], rows: [] };
-  const seen = spec.fields.flatMap((field, index) => (isHidden(field) ? [] : [index]));
-  const rows = spec.rows.map((row) => seen.map((index) => textOf(row[index])));
-  return { spec, seen, texts: [seen.map((index) => spec.fields[index]?.name ?? ''), ...rows] };
-}
+const specOf = (present: unknown) => readSpec(present) ?? { fields: [], rows: [] };
+
+const textsOf = (rows: TableSpec['rows']): string[][] => rows.map((row) => row.map(textOf));
+
+/** Notes have texts, and pictures addresses. */
+const partText = (value: unknown): string => String(isRecord(value) ? (value.text ?? value.url) : value);
+const isAddress = (value: unknown) => /^https?:/i.test(partText(value));
 
 function textOf(cell: unknown): string {
   const { value } = cellFromSpec(cell);
   if (typeof value === 'boolean') return value ? 'yes' : '';
-  return Array.isArray(value) ? value.join(', ') : String(value ?? '');
+  if (!Array.isArray(value)) return String(value ?? '');
+  return value.map(partText).join(value.some(isRecord) ? (value.every(isAddress) ? ' ' : '; ') : value.every(isAddress) ? ' ' : ', ');
 }
 
-/** The fields that the model has not seen come back to their places. */
-function changed({ fields, rows }: TableSpec, seen: readonly number[], { rows: from, columns, texts }: ChangedGrid) {
-  const [names = [], ...lines] = texts;
-  const order: { readonly from: number | undefined; readonly at: number }[] = columns.map((column, at) => ({
-    from: column === undefined ? undefined : seen[column],
-    at,
-  }));
-  for (const [index, field] of fields.entries()) if (isHidden(field)) order.splice(index, 0, { from: index, at: -1 });
-  const fieldAt = ({ from, at }: (typeof order)[number]): FieldSpec => {
-    const known = from === undefined ? undefined : fields[from];
-    return known
-      ? { ...known, name: names[at] || known.name }
-      : { name: names[at] ?? '', type: inferType(lines.map((line) => line[at] ?? '')) };
-  };
-  const places = from.slice(1).map((row) => (row === undefined ? undefined : row - 1));
-  const cellAt =
-    (line: number) =>
-    (column: (typeof order)[number]): unknown => {
-      const row = places[line];
-      return lines[line]?.[column.at] ?? (row === undefined || column.from === undefined ? '' : (rows[row]?.[column.from] ?? ''));
-    };
-  return {
-    fields: order.map(fieldAt),
-    rows: lines.map((_, line) => order.map(cellAt(line))),
-    from: { fields: order.map((each) => each.from ?? null), rows: places.map((row) => row ?? null) },
-  };
+/** Notes and pictures that are still named keep their colours and names, and the cell keeps its look. */
+function withKnown(text: string, known: unknown, type: FieldSpec['type']): unknown {
+  const { value } = cellFromSpec(known);
+  const mark = { stickies: /\s*;\s*/, media: /\s+/ }[String(type)];
+  const before = Array.isArray(value) ? value : [];
+  const now = mark ? text.split(mark).map((part) => before.find((each) => partText(each) === part) ?? part) : text;
+  return isRecord(known) && 'value' in known ? { ...known, value: now } : now;
 }

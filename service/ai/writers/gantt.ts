@@ -1,34 +1,41 @@
 import { gantt } from '#contract/ai/planning.ts';
-import { dayOf } from '../lines.ts';
+import { readDay, storedDay } from '#contract/powerups/days.ts';
+import {
+  choicePart,
+  colourPart,
+  dayPart,
+  type Fields,
+  labelsPart,
+  peoplePart,
+  priorityPart,
+  progressPart,
+  textPart,
+  titlePart,
+} from '../planned-parts.ts';
 import { planningWriter } from '../planning-writer.ts';
 
 const colors = ['#1c7ce2', '#3fa884', '#f0a03c', '#8b6fd1', '#de6470', '#4db5cf'];
-const group = (title: string, index: number) => ({ title, color: colors[index % colors.length], cards: [] });
 
 /** A day is stored as the moment at which it began here. */
-const midnight = (day: string) => new Date(`${day}T00:00`).toISOString();
-const span = (start: string, end: string) => {
-  const [first = start, last = start] = [start, end].sort();
-  return { startDate: midnight(first), endDate: midnight(last), dueDate: midnight(last) };
-};
+const stored = (day: string) => (day ? storedDay(readDay(day) as number) : null);
 
 export default planningWriter({
   asked: 'QZ_GanttChart_ID',
   answers: gantt,
+  given: ({ groups, ...chart }) => ({ ...chart, entries: groups.map(({ tasks, ...group }) => ({ ...group, cards: tasks })) }),
   list: 'columns',
-  group,
-  write: ({ title, groups }) => ({
-    columns: groups.map(({ name, tasks }, index) => ({
-      ...group(name, index),
-      cards: tasks.map(({ title, start, end }) => ({ title, progress: 0, ...span(start, end) })),
-    })),
-    settings: { boardTitle: title },
-  }),
-  timeOf: ({ startDate, endDate }) =>
-    [startDate, endDate].flatMap((moment) => (typeof moment === 'string' && moment ? dayOf(new Date(moment)) : [])).join(' to '),
-  undated: () => span(dayOf(new Date()), dayOf(new Date(Date.now() + 7 * 86_400_000))),
-  readTime(time) {
-    const [start, end = start] = time.match(/\d{4}-\d{2}-\d{2}/g) ?? [];
-    return start && end ? span(start, end) : {};
-  },
+  group: { parts: [titlePart, colourPart('colour', 'color')], first: (index) => ({ color: colors[index % colors.length] }) },
+  parts: (everybody) => [
+    titlePart,
+    dayPart('start', 'startDate', (day) => ({ startDate: stored(day) })),
+    dayPart('end', 'endDate', (day): Fields => ({ endDate: stored(day), dueDate: stored(day) })),
+    progressPart,
+    priorityPart,
+    peoplePart('assignees', everybody),
+    labelsPart,
+    textPart('description'),
+  ],
+  first: { progress: 0 },
+  needs: ['start', 'end'],
+  look: [choicePart('scale', 'viewMode', ['day', 'week', 'month'], 'day'), choicePart('theme', 'theme', ['light', 'dark'], 'light')],
 });

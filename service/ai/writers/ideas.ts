@@ -1,8 +1,11 @@
+import { list } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { listWriter } from '../list-writer.ts';
 
 export default listWriter({
   asked: 'QZ_UpvoteIdeas_ID',
+  answers: list,
+  textsIn: ({ items }) => items,
   field: 'generatedideas',
   items: 'ideas',
   textOf: (idea) => String(isRecord(idea) ? idea.text : idea),

@@ -1,9 +1,12 @@
+import { list } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { listWriter } from '../list-writer.ts';
 
 /** An option keeps its picture. */
 export default listWriter({
   asked: 'QZ_Poll_ID',
+  answers: list,
+  textsIn: ({ items }) => items,
   field: 'generatedpoll',
   items: 'options',
   textOf: (option) => String(isRecord(option) ? option.text : option),

@@ -1,5 +1,6 @@
 import { table } from '#contract/ai/table.ts';
-import { cellsOfGrid, gridOfLines, linesOfGrid, type Texts } from '../grid-lines.ts';
+import { cellsOfGrid, linesOfTable, type Texts, tableOfLines } from '../grid-lines.ts';
+import { marked, unmarked } from '../parts.ts';
 import { writer } from '../writer.ts';
 
 export default writer({
@@ -8,12 +9,23 @@ export default writer({
   reply: ({ columns, rows }) => answer([columns, ...rows]),
   changes: {
     as: 'lines',
-    read: (present) => ({ title: '', lines: linesOfGrid(textsIn(present)) }),
+    read(present) {
+      const [head = [], ...rows] = textsIn(present);
+      return { title: '', lines: linesOfTable(head.map(marked), rows), isText: true };
+    },
     write({ lines }, present) {
-      const before = textsIn(present);
-      const grid = gridOfLines(lines, before);
-      const [rows, columns] = [grid.rows, grid.columns].map((list) => list.map((from) => from ?? null));
-      return answer({ rows: cellsOfGrid(grid, (row, column) => before[row]?.[column] ?? ''), from: { rows, columns } });
+      const [head = [], ...rows] = textsIn(present);
+      const grid = tableOfLines(lines, rows);
+      const names = grid.heads.map((name, index) => {
+        const before = head[grid.columns[index] ?? -1];
+        return before !== undefined && marked(before) === name ? before : unmarked(name);
+      });
+      const cells = cellsOfGrid(grid, (row, column) => rows[row]?.[column] ?? '');
+      const from = {
+        rows: [0, ...grid.rows.map((row) => (row === undefined ? null : row + 1))],
+        columns: grid.columns.map((each) => each ?? null),
+      };
+      return answer({ rows: [names, ...cells], from });
     },
   },
 });

@@ -1,7 +1,10 @@
+import { list } from '#contract/ai/list.ts';
 import { listWriter } from '../list-writer.ts';
 
 export default listWriter({
   asked: 'QZ_SpinningWheel_ID',
+  answers: list,
+  textsIn: ({ items }) => items,
   field: 'generatedwheel',
   items: 'options',
   textOf: String,

@@ -151,7 +151,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
 
   /** Each option keeps its colour. */
   protected writeList(options: readonly string[], origins: Origins): string {
-    return JSON.stringify({ options, colors: origins.flatMap((origin) => (origin === undefined ? [] : this.getOptionColor(origin))) });
+    return JSON.stringify({ options, colors: origins.map((origin) => (origin === undefined ? '' : this.getOptionColor(origin))) });
   }
 
   protected override followPresence(): void {

@@ -1,0 +1,120 @@
+import { priorities } from '#contract/ai/planning.ts';
+import { isRecord, recordsIn } from '#contract/plain-data.ts';
+import { dayNumber, readDay } from '#contract/powerups/days.ts';
+import type { Assignee, Label } from '#contract/powerups/planning.ts';
+import { WrongForm } from './lines.ts';
+import type { Part } from './parts.ts';
+
+// What the items of planning boards say, by the names that it has in an answer. A line says it in the same way.
+
+export type Fields = Record<string, unknown>;
+export type FieldPart = Part<Fields>;
+
+/** Stands first in a line, without its name. */
+export const titlePart: FieldPart = { say: ({ title }) => title, hear: (item, title) => void Object.assign(item, { title }) };
+
+export const textPart = (name: string, field = name): FieldPart => ({
+  name,
+  say: (item) => item[field],
+  hear: (item, text) => void Object.assign(item, { [field]: text }),
+});
+
+/** What is left out is as it is at first, which is nothing where `first` is empty. */
+export const choicePart = (name: string, field: string, choices: readonly string[], first = ''): FieldPart => ({
+  name,
+  say: (item) => item[field] || first,
+  hear(item, text) {
+    if (text && !choices.includes(text)) throw new WrongForm(`“${name}: ${text}” has to be one of ${choices.join(', ')}.`);
+    item[field] = text || first || null;
+  },
+});
+
+export const colourPart = (name: string, field: string): FieldPart => ({
+  name,
+  say: (item) => item[field],
+  hear(item, text) {
+    if (text && !/^#[\da-f]{6}$/i.test(text)) throw new WrongForm(`“${name}: ${text}” has to be a colour like #e5484d.`);
+    item[field] = text;
+  },
+});
+
+const dayLength = 86_400_000;
+
+/** The day as an answer says it, like 2027-03-14. */
+export const toldDay = (stored: unknown): string => {
+  const day = readDay(stored);
+  return day === undefined ? '' : new Date(day * dayLength).toISOString().slice(0, 10);
+};
+
+export const dayPart = (name: string, field: string, write: (day: string) => Fields): FieldPart => ({
+  name,
+  say: (item) => toldDay(item[field]),
+  hear(item, text) {
+    if (text && toldDay(text) !== text) throw new WrongForm(`“${name}: ${text}” has to be a day like ${toldDay(todayStored())}.`);
+    Object.assign(item, write(text));
+  },
+});
+
+const todayStored = () => new Date(dayNumber(new Date()) * dayLength).toISOString().slice(0, 10);
+
+export const progressPart: FieldPart = {
+  name: 'progress',
+  say: ({ progress }) => progress || '',
+  hear(item, text) {
+    const progress = Number(text.replace(/\s*%$/, ''));
+    if (!(progress >= 0 && progress <= 100)) throw new WrongForm(`“progress: ${text}” has to be a number from 0 to 100.`);
+    item.progress = progress;
+  },
+};
+
+export const priorityPart = choicePart('priority', 'priority', priorities);
+
+export const listed = (texts: readonly string[]) => texts.map((text) => text.replaceAll(',', '\\,')).join(', ');
+export const itemsIn = (text: string) =>
+  text
+    .split(/(?<!\\),/)
+    .map((each) => each.trim().replaceAll('\\,', ','))
+    .filter(Boolean);
+
+const nameOf = ({ name, email, id }: Assignee) => name || email || id || '';
+
+/** Somebody who is named elsewhere in the document is the same one. */
+export const peoplePart = (field: string, everybody: readonly Assignee[]): FieldPart => ({
+  name: 'people',
+  say: (item) => listed(recordsIn(item[field]).map(nameOf)),
+  hear(item, text) {
+    const own: Assignee[] = recordsIn(item[field]);
+    item[field] = itemsIn(text).map((name) => {
+      const index = own.findIndex((each) => nameOf(each) === name);
+      return own.splice(index, index < 0 ? 0 : 1)[0] ?? everybody.find((each) => nameOf(each) === name) ?? { name };
+    });
+  },
+});
+
+/** "Urgent #eb5a46, #61bd4f": one may have a colour only. */
+export const labelsPart: FieldPart = {
+  name: 'labels',
+  say: ({ labels }) => listed((recordsIn(labels) as unknown as Label[]).map(({ text, color }) => `${text ?? ''} ${color ?? ''}`.trim())),
+  hear(item, text) {
+    item.labels = itemsIn(text).map((label): Label => {
+      const [, words, color] = /^(.*?)\s*(#[\da-f]{6})$/i.exec(label) ?? [];
+      if (words === undefined || !color) throw new WrongForm(`The label “${label}” needs a colour, as in “${label} #eb5a46”.`);
+      return { text: words, color };
+    });
+  },
+};
+
+/** What an answer says of an item, in the form of a line. */
+const inWords = (value: unknown): string => {
+  if (Array.isArray(value)) return listed(value.map(inWords));
+  return isRecord(value) ? Object.values(value).join(' ').trim() : String(value ?? '');
+};
+
+/** The stored fields of what an answer says. */
+export function takeParts(item: Fields, given: object, parts: readonly FieldPart[]): Fields {
+  for (const part of parts) {
+    const value: unknown = Reflect.get(given, part.name ?? 'title');
+    if (value !== undefined) part.hear(item, inWords(value));
+  }
+  return item;
+}
