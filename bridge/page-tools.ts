@@ -32,7 +32,7 @@ async function handsOf(turn: Turn): Promise<PageHands> {
   const query: Question = { reqid: '', sessionid: '', question: '', can: [...wishes] };
   const numbers = new Map<string, number>();
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
-  const things = await readPage(window, numberOf);
+  const { things } = await readPage(window, numberOf);
   const without = [...notForAgents, 'ask', 'show'];
   turn.hands = new PageHands({ things, numberOf, window, isBoard: true, role: 'agent', query, words: '', about: '', without });
   return turn.hands;
@@ -57,7 +57,7 @@ export async function usePageTool(turn: Turn, { execute }: PageTool, given: unkn
 export async function tellAll(turn: Turn): Promise<string> {
   const hands = await handsOf(turn);
   await hands.readAgain();
-  return tellBoard(hands.things, hands.numberOf, new Set(), Number.POSITIVE_INFINITY);
+  return tellBoard(hands, hands.numberOf, new Set(), Number.POSITIVE_INFINITY);
 }
 
 /** The id of a component that an agent names by its number. */

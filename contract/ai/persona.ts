@@ -22,7 +22,7 @@ const turn = question.extend({
   memoryConfig: z.object({ memoryEnabled: flag.optional(), sharedMemory: flag.optional() }),
   recentPlacements: z.record(text, placement).optional(),
   /** Of the last proposal, those that are still ticked. With `confirms` they are to be made. */
-  chosen: z.array(chosen).max(20).optional(),
+  chosen: z.array(chosen).max(200).optional(),
   confirms: flag.optional(),
   ids,
 });
@@ -42,7 +42,7 @@ export const personaCall = z.discriminatedUnion('calltype', [
   /** What came of the answer to a question in the window that has carried it out. */
   z.looseObject({
     calltype: z.literal('placed'),
-    data: z.object({ cid: text, sharedMemory: flag, id: text, content: longText, placed: z.array(placed).max(20) }),
+    data: z.object({ cid: text, sharedMemory: flag, id: text, content: longText, placed: z.array(placed).max(200) }),
   }),
   /** What a model of the user's own has answered. */
   z.looseObject({
@@ -55,7 +55,7 @@ export const personaCall = z.discriminatedUnion('calltype', [
       question: longText,
       content: longText,
       isProblem: flag,
-      placed: z.array(placed).max(20),
+      placed: z.array(placed).max(200),
     }),
   }),
   /** What a model of the user's own has to know of a persona before it answers for it. */

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { type WindowCall, wishes } from '../ai/hands.ts';
-import { flag, id, text } from '../shapes.ts';
+import { flag, id, longText, text } from '../shapes.ts';
 
 /** What the service takes of a message of the team chat. Who wrote it and when is the service's to say. */
 export const newChatMessage = z.object({
@@ -34,7 +34,14 @@ export interface AgentStatus {
 }
 
 /** The window of whoever asked collects what is made for a request, and reports it once the request has ended. */
-export const handoffReport = z.object({ handoff: text, state: text, components: z.array(component).max(200) });
+export const handoffReport = z.object({
+  handoff: text,
+  state: text,
+  components: z.array(component).max(200),
+  /** What could not be done, for all to read. */
+  problem: longText.optional(),
+});
+export type HandoffReport = z.output<typeof handoffReport>;
 export interface Handoff {
   handoff: string;
   state: 'start' | 'end';

@@ -97,6 +97,7 @@ export function placeOf(
   const { caller, projectId } = socket.data;
   return {
     isBoard: caller.project(projectId).drawingType === 'mindcove',
+    user: caller.user.firstName,
     brandFor: (writer) => brandOf(asking, writer),
     window: {
       ask: (name, fields) => askWindow(socket, name, fields, asking.signal),

@@ -3,12 +3,14 @@ import { z } from 'zod';
 import type { Question } from '#contract/ai/assistant.ts';
 import * as work from '#contract/ai/board-work.ts';
 import { asking, type PlannedItem, planning, type WindowCall, type WindowCalls, type Wish, windowActions } from '#contract/ai/hands.ts';
+import { noModelFor } from '#contract/ai/missing-models.ts';
 import { type MadeName, thingOf } from '#contract/ai/things.ts';
 import { changeLines } from '../lines.ts';
+import { Media } from '../media/Media.ts';
 import { Pictures } from '../Pictures.ts';
 import { shapeInWords } from '../shape-in-words.ts';
 import { findWriter, writers } from '../writers.ts';
-import { type BoardThing, documentIn } from './board-in-words.ts';
+import { type BoardThing, tellThing } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { editInShort } from './edit-in-short.ts';
 import { picturesOf } from './page-pictures.ts';
@@ -23,9 +25,20 @@ const askedFor = (kind: MadeName, isBoard: boolean): string => {
 };
 const writerOf = (kind: MadeName, isBoard: boolean) => writers.get(findWriter(askedFor(kind, isBoard)) ?? '');
 
-/** Each kind with the form of its content. What takes a server of its own is only described. */
-export const kindsInWords = (isBoard: boolean): string =>
+/** Why such a thing cannot be made there, which takes a server of its own or the service. */
+function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk, 'window' | 'query'>): string | undefined {
+  if (inFile && (kind === 'artifact' || thingOf(kind).needsServer)) return 'The service stores these: a local file cannot hold one.';
+  if (kind === 'image') return (window.canDraw ?? new Pictures().isThere) ? undefined : noModelFor('pictures');
+  // What else the service can make, the program of a user does not know.
+  if (window.canDraw !== undefined) return undefined;
+  if (kind === 'sound') return new Media().lackOf('sound');
+  return kind === 'model3d' ? new Media().lackOf('model') : undefined;
+}
+
+/** Each kind that can be made there, with the form of its content. What takes a server of its own is only described. */
+export const kindsInWords = (isBoard: boolean, desk: Pick<Desk, 'window' | 'query'>): string =>
   work.make.shape.kind.options
+    .filter((kind) => lackOf(kind, desk) === undefined)
     .map((kind) => {
       const { label, means = label.toLowerCase() } = thingOf(kind);
       const writer = writerOf(kind, isBoard);
@@ -76,7 +89,7 @@ export class PageHands implements Hands {
   /** What stands there now. Answers what is new. */
   async readAgain(): Promise<readonly BoardThing[]> {
     const known = new Set(this.things.map(({ cid }) => cid));
-    this.things = await readPage(this.desk.window, this.numberOf);
+    this.things = (await readPage(this.desk.window, this.numberOf)).things;
     return this.things.filter(({ cid }) => !known.has(cid));
   }
 
@@ -120,10 +133,7 @@ export class PageHands implements Hands {
         const components = things.map(({ cid, type, label, title, text }) => ({ cid, type, label: title || text?.slice(0, 60) || label }));
         return this.call('show', { components });
       }),
-      look: tool('Tells all that one thing says and holds.', work.look, ({ id }) => {
-        const thing = this.find(id);
-        return documentIn(thing) ?? thing.text ?? 'It says nothing.';
-      }),
+      look: tool('Tells all that one thing says and holds.', work.look, ({ id }) => tellThing(this.find(id))),
       find: tool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
     },
 
@@ -166,7 +176,7 @@ export class PageHands implements Hands {
         this.call('ask', { questions, words: this.desk.words }),
       ),
       plan: tool(
-        'Offers several things to choose from before they are made. Who writes each of them reads its brief and the words of the user.',
+        'Offers several things to choose from before they are made. Who writes each of them reads its brief and the words of the user, and nothing else.',
         planning,
         (plan) => this.call('plan', { ...plan, canDraw: this.canDraw, ...this.material }),
       ),
@@ -215,7 +225,8 @@ export class PageHands implements Hands {
   private async make({ kind, title, content }: z.output<typeof work.make>): Promise<string> {
     const { isBoard, query, brandFor } = this.desk;
     const brief = String(content.brief ?? title);
-    if (kind === 'artifact' && query.inFile) throw new Error('Small applications are stored by the service: a local file cannot hold one.');
+    const lack = lackOf(kind, this.desk);
+    if (lack) throw new Error(lack);
     if (kind === 'artifact') return this.call('artifact', { brief });
     const [asked, writer] = [askedFor(kind, isBoard), writerOf(kind, isBoard)];
     if (!writer) return this.create({ kind, title, brief });

@@ -5,7 +5,9 @@ import type { DashboardCalls, WindowCall } from '#contract/ai/hands.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { supportAddress } from '../../Mails.ts';
 import { instructionsOf } from '../writers.ts';
+import { contentOf } from './content.ts';
 import { converse, type Hands, type Talker } from './converse.ts';
+import { cutTo } from './Memory.ts';
 import { tool } from './tool.ts';
 
 /** The packs of the store that fit some words. */
@@ -24,7 +26,7 @@ export async function answerOnDashboard(talker: Talker, query: Question, caller:
     instructions: [instructions, skill].filter(Boolean).join('\n\n'),
     words,
     modeltype,
-    content: () => '',
+    content: (room) => cutTo(room, contentOf(query, '', undefined)),
     hands: () => new DashboardHands(caller, words, (about) => offer(findPacks(caller, about))),
   });
   return { ...reply, ...(offered.size > 0 && { uipacks: [...offered.values()] }) };

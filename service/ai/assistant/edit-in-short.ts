@@ -29,7 +29,7 @@ export function editInShort(
       t: 'QZ_ConnectorPath',
       from: end(from),
       to: end(to),
-      ...(text && { text: markupOf(text) }),
+      ...(text && labelled(text)),
     })),
   ];
   return { c, removed: remove.map((id) => find(id).cid) };
@@ -37,8 +37,21 @@ export function editInShort(
 
 type Looks = Partial<Omit<NonNullable<Edit['add']>[number], 'kind' | 'name'>>;
 
+/** Arrows carry their words in the middle. */
+const labelled = (text: string) => {
+  const id = crypto.randomUUID();
+  return { labelCollection: JSON.stringify(text ? [{ id, cid: id, text, percent: 50 }] : []) };
+};
+
 /** Letters for which nobody has named a colour stay readable. */
 function fieldsOf(type: string, { text, colour, textColour, fontSize, x, y, width: w, height: h }: Looks): object {
+  if (type.endsWith('Path'))
+    return {
+      ...(text !== undefined && labelled(text)),
+      ...(colour && { arrowColor: colour }),
+      ...(textColour && { fontColor: textColour }),
+      ...(fontSize && { fontSize }),
+    };
   const isInk = /^QZ_(?:Text|Label|Icon|BulletList)/.test(type);
   const ink = textColour ?? (colour && !isInk ? inkOn(colour) : undefined);
   return {

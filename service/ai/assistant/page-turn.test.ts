@@ -26,11 +26,11 @@ const prices = {
 };
 const board = [thing('a', 'Idea'), thing('b', 'Test'), thing('t', '', { type: 'QZ_BoardTable_ID', label: 'Board table', content: prices })];
 
-async function open(answer: (request: TestRequest) => Scripted, components: readonly object[] = board) {
+async function open(answer: (request: TestRequest) => Scripted, components: readonly object[] = board, around: object = {}) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);
   const [model, memory] = [new Model({ QZ_AI: server.url }), new Memory()];
-  const window = { ask: async () => ({ ok: true, components }), tell: () => {} };
+  const window = { ask: async () => ({ ok: true, components, ...around }), tell: () => {} };
   const ask = async (question: string, more: Partial<Question> = {}) => {
     const talker = { model, past: memory.of('ada', 's'), signal: AbortSignal.timeout(60_000), tell: () => {} };
     const query: Question = { reqid: '1', sessionid: 's', question, can: [...wishes], ...more };
@@ -64,6 +64,27 @@ test('what a model writes in a table is taken as it is, and a number that is non
   const { steps } = await ask('Add VAT of 20 % to the cake');
   expect(JSON.stringify(steps)).toContain('33.6');
   expect(lastOf(server.asked[1] as TestRequest)).toBe('There is no thing 9 here.');
+});
+
+test('of a project with several pages the model hears which there are, and what the lines of its documents can say', async () => {
+  const tree = { type: 'pages', title: 'Site', tree: { id: '1', name: 'Home', children: [] } };
+  const map = thing('m', '', { type: 'QZ_TreeDiagram_ID', label: 'Tree', content: tree });
+  const { ask, server } = await open(() => 'Yes.', [map], { page: 'Home', pages: ['Home', 'Cart'] });
+  await ask('Is anything missing?');
+  expect(lastOf(server.asked[0] as TestRequest)).toMatch(
+    /The page "Home"\. The project has these pages: "Home", "Cart"\.[\s\S]*- Tree: .*status: /,
+  );
+});
+
+test('what no server here can make is not offered, and a model that wants it hears why', async () => {
+  const { ask, server } = await open(({ messages }) =>
+    messages.at(-1)?.role === 'tool'
+      ? 'I cannot draw one here.'
+      : { calls: [call('make', { kind: 'image', title: 'A cat', content: { brief: 'A cat' } })] },
+  );
+  expect(await ask('Draw a cat')).toEqual({ answer: 'I cannot draw one here.', steps: [] });
+  expect(String(server.asked[0]?.messages[0]?.content)).not.toContain('- image (');
+  expect(lastOf(server.asked[1] as TestRequest)).toBe('No model for pictures is set up.');
 });
 
 test('a board that a server refuses as too long is told in fewer words', async () => {

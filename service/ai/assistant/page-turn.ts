@@ -18,6 +18,8 @@ export interface Place {
   readonly window: Window;
   /** It is a whiteboard; otherwise a page with a screen. */
   readonly isBoard: boolean;
+  /** The first name of who asks, where that is known. */
+  readonly user?: string | undefined;
   /** Names the instructions of who answers. */
   readonly role: string;
   /** Further instructions that belong to the place, by their names. */
@@ -36,20 +38,21 @@ export interface Place {
 /** One turn beside a page, which the model reads whole. What it decides, the window does as one step. */
 export async function answerOnPage(talker: Talker, query: Question, place: Place): Promise<AssistantReply> {
   const { signal, past } = talker;
-  const { window, isBoard, role, more = [], told } = place;
+  const { window, isBoard, user, role, more = [], told } = place;
   const { question, userPrompt: asked = question, modeltype, instructions: skill, brandKit, selected = [], makes, can = [] } = query;
   const words = asked.replaceAll(webSearchToken, '').replaceAll(picturesToken, '').trim();
   const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
   const { numbers } = past;
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
-  const things = await readPage(window, numberOf);
+  const page = await readPage(window, numberOf);
   const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
   const names = [role, ...common, ...more];
   const parts = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
   const kind = makes && madeFor(makes);
   const instructions = [
-    ...parts.map((part) => part.replace('{{kinds}}', () => kindsInWords(isBoard))),
+    ...parts.map((part) => part.replace('{{kinds}}', () => kindsInWords(isBoard, { window, query }))),
     kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
+    user && `The user is called ${user}.`,
     skill,
     brandKit?.instructions,
     told?.(numberOf),
@@ -65,11 +68,11 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     content(room) {
       const closest = cutTo(room * 0.6, about);
       if (closest !== about) for (const phase of ['start', 'end'] as const) window.tell({ phase, ...onlyTheBeginning });
-      const board = tellBoard(things, numberOf, new Set(selected.map(({ cid }) => cid)), room - tokensIn(closest));
+      const board = tellBoard(page, numberOf, new Set(selected.map(({ cid }) => cid)), room - tokensIn(closest));
       return [closest, board].filter(Boolean).join('\n\n');
     },
     hands() {
-      const hands = new PageHands({ ...place, things, numberOf, query, words, about });
+      const hands = new PageHands({ ...place, things: page.things, numberOf, query, words, about });
       place.lend?.(hands);
       return hands;
     },

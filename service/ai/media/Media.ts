@@ -51,6 +51,16 @@ export class Media {
     return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };
   }
 
+  /** Why there is none of these; nothing where there is. */
+  lackOf(kind: MediaKind): string | undefined {
+    try {
+      this.require(kind);
+      return undefined;
+    } catch (error) {
+      return (error as Error).message;
+    }
+  }
+
   async make(
     kind: MediaKind,
     { words, picture, voice, seconds, size = { width: 848, height: 480 }, model: chosen, signal }: MediaRequest,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentStatus, ChatComponent, ChatMessage, ForVeka, Handoff } from '#contract/rooms/chat.ts';
+import type { AgentStatus, ChatMessage, ForVeka, Handoff, HandoffReport } from '#contract/rooms/chat.ts';
 import { escaped } from '#contract/rooms/chat-markup.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Requests } from '../../ai/Requests.ts';
@@ -61,9 +61,10 @@ export class Mentions {
   }
 
   /** What was made for a request is shown to all. A window reports once, and only its own. */
-  report(socket: RoomSocket, handoff: string, components: ChatComponent[]): void {
+  report(socket: RoomSocket, { handoff, components, problem }: HandoffReport): void {
     if (this.handoffs.get(socket) !== handoff) return;
     this.handoffs.delete(socket);
+    if (problem) this.say(socket, { message: escaped(problem) });
     if (components.length > 0) this.say(socket, { message: 'On the board:', components });
   }
 

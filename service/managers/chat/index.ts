@@ -42,8 +42,8 @@ export default {
       return undefined;
     }),
 
-    teamchathandoff: command('Reviewer', handoffReport, (rooms, socket, { handoff, components }) => {
-      rooms.service.use(Mentions).report(socket, handoff, components);
+    teamchathandoff: command('Reviewer', handoffReport, (rooms, socket, report) => {
+      rooms.service.use(Mentions).report(socket, report);
       return undefined;
     }),
 

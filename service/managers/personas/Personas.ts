@@ -181,6 +181,7 @@ export class Personas {
       role: 'persona',
       told: (numberOf) =>
         [
+          `On the board you are ${numberOf(cid)}.`,
           made.length > 0 && `You have made: ${made.map((each) => `${numberOf(each.cid)} “${each.label}”`).join(', ')}.`,
           offered && `You have offered to make ${offered}. Where the user wants some of that, call "take".`,
         ]

@@ -1,6 +1,7 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { getRefactoredText } from '../components/base/layers.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -66,6 +67,8 @@ export async function carryOut(
     if (problems.length === 0) removed.push(...going);
   }
   const { titles = [] } = things.length > 0 ? await attempt(() => show(things, page)) : {};
+  const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length + staying === 0;
+  if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
   if (staying > 0) problems.push(`${staying === 1 ? '1 thing is' : `${staying} things are`} locked or in use, and left as before.`);
   const done = () => page.undo.filter((step) => !before.has(step) && isByAI(step));
   const [first, other] = done();
@@ -125,9 +128,16 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   return [];
 }
 
+/** Some kinds keep their words without markup. */
+function withPlainWords(record: CompactComponent, page: QZ_Page): CompactComponent {
+  const { t, id = '', text } = record;
+  const name = t ? undefined : page.getComponentByCID(id)?.plainText;
+  return name && typeof text === 'string' ? { ...record, [name]: getRefactoredText(text) } : record;
+}
+
 /** Changes single things, removes some and adds others. What people have written meanwhile stays. */
 async function edit(editor: EditorController, page: QZ_Page, given: Step<'edit'>): Promise<readonly QZ_Component[]> {
-  const all = given.c as readonly CompactComponent[];
+  const all = (given.c as readonly CompactComponent[]).map((record) => withPlainWords(record, page));
   const c = all.filter(({ t }) => t);
   const [change, add, room] = await Promise.all([
     prepareLayout(editor, { c: all.filter(({ t }) => !t) }),

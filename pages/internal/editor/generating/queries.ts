@@ -5,6 +5,8 @@ import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { clusterOf, componentsIn, referenceOf } from './about.ts';
 import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
 import { textOf } from './board/lines.ts';
@@ -27,7 +29,7 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     const { page } = editor;
     if (!page) return { ok: false, total: 0, truncated: false, components: [] };
     const pattern = query.pattern ?? query.query;
-    if (query.isWhole === true) return searchBoardComponents(page, query, await namesOfFiles(editor));
+    if (query.isWhole === true) return { ...searchBoardComponents(page, query, await namesOfFiles(editor)), ...pagesAround(page) };
     if (!pattern || query.cid) return searchBoardComponents(page, query);
     const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
     return { ...found, total };
@@ -73,6 +75,10 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return { ok };
   },
 };
+
+/** A board has one page, whose name nobody sees. */
+const pagesAround = ({ pageName }: QZ_Page) =>
+  qz_main.IDEAMODE ? {} : { page: pageName, pages: QZ_PagePool.getPages().data.flatMap((each) => (each.folder ? [] : each.pageName)) };
 
 /** What the files of the project's library are called. */
 async function namesOfFiles(editor: EditorController): Promise<(file: string) => string | undefined> {

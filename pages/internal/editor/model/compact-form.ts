@@ -174,6 +174,8 @@ export function decompressFromAI(
 }
 
 function place({ x, y, w, h, pts }: Partial<CompactComponent>, component: QZ_Component, origin: Readonly<Point>): void {
+  // A line whose look alone changes keeps its way.
+  if (component.onPage && [x, y, w, h, pts].every((given) => given === undefined)) return;
   const corner = { x: origin.x + toNumber(x, component.x - origin.x), y: origin.y + toNumber(y, component.y - origin.y) };
   const [width, height] = [toNumber(w, component.width), toNumber(h, component.height)];
   if (!component.TRANSFORM) {

@@ -33,11 +33,17 @@ export type Entry = QZ_HalvoroChatItem | StepRow | Card;
 export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
 export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.kind === 'card';
 
-/** Does what the service asks of the window, and answers what it has to say of that, or what is true `instead` of the answer. */
+/** Nothing came of it: what is true `instead` of the answer, and why, to stand beside what else was done. */
+interface Undone {
+  readonly instead: string;
+  readonly why: string;
+}
+
+/** Does what the service asks of the window, and answers what it has to say of that. */
 export type Execute = (
   reply: AssistantReply & { readonly function: WindowCall },
   signal: AbortSignal,
-) => Promise<string | undefined | { readonly instead: string }>;
+) => Promise<string | undefined | Undone>;
 
 /** What was said, and whether the user has said it. */
 interface Kept {
@@ -186,25 +192,24 @@ export class Conversation {
       return;
     }
     const { signal } = this.lifetime;
-    const said = [reply.answer];
-    this.notDone = '';
-    const hear = (news: Awaited<ReturnType<Execute>>) => {
-      if (typeof news === 'object') said[0] = '';
-      const told = typeof news === 'object' ? news.instead : news;
-      said.push(told);
-      this.notDone = [this.notDone, told].filter(Boolean).join('\n');
-    };
+    const news: Awaited<ReturnType<Execute>>[] = [];
     for (const call of calls) {
       try {
-        hear(await this.execute({ ...reply, function: call }, signal));
+        news.push(await this.execute({ ...reply, function: call }, signal));
       } catch (error) {
         if (signal.aborted) return;
         console.error('Veka: execFunction failed for', call.name, error);
-        hear(Object(error).name === 'AbortError' ? '' : (error as Error).message);
+        news.push(Object(error).name === 'AbortError' ? '' : (error as Error).message);
       }
       if (signal.aborted) return;
     }
-    const answer = said.filter(Boolean).join('\n\n');
+    const isAllUndone = news.every((each) => typeof each === 'object');
+    const told = news.map((each) => {
+      if (typeof each !== 'object') return each;
+      return isAllUndone ? each.instead : `**Not all of this was done.** ${each.why}`;
+    });
+    this.notDone = told.filter(Boolean).join('\n');
+    const answer = [!isAllUndone && reply.answer, ...told].filter(Boolean).join('\n\n');
     if (answer || this.lastXResponse?.message) this.completeResponse({ ...reply, answer: answer || undefined });
     else this.closeFuncResponse();
   }

@@ -1,6 +1,7 @@
 import './hands.css';
 import { html, nothing } from 'lit';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
 import type { AssistantReply } from '#contract/ai/assistant.ts';
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
@@ -141,7 +142,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const { editor, conversation } = this.assistant;
     const { page } = editor;
     const obstacle = obstacleIn(editor);
-    if (obstacle || !page) return obstacle && { instead: obstacle };
+    if (obstacle || !page) return obstacle && { instead: obstacle, why: obstacle };
     const tools = await aiTools(editor);
     const made: QZ_Component[] = [];
     const titles: string[] = [];
@@ -168,7 +169,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
     const { editor, asked } = this.assistant;
     const obstacle = obstacleIn(editor);
-    if (obstacle) return { instead: obstacle };
+    if (obstacle) return { instead: obstacle, why: obstacle };
     const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, steps, signal, (things, page) =>
       this.showThings(things, page, signal),
     );
@@ -186,6 +187,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   /** New things that a model has written. */
   protected showThings(things: readonly Made[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
     return showOnPages(this.assistant.editor, things, page, signal);
+  }
+
+  /** The user reads what stands in the conversation. */
+  protected get isSeen(): boolean {
+    return this.assistant.isOpen;
   }
 
   /** What a model has removed that nobody had selected stands there by name, with the way back. */
@@ -206,6 +212,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
           ${isBack ? nothing : html`<button class="qz-btn" @click=${undo}>Undo</button>`}
         </div>`,
     );
+    if (!this.isSeen) notice(`Removed: ${list}`, { action: 'Undo', run: undo, time: 20_000 });
   }
 
   protected noteMade(made: readonly QZ_Component[], titles: readonly string[] = []): void {
@@ -223,5 +230,5 @@ const mostNames = 6;
 const notDone = (problems: readonly string[], isDone: boolean): Carried => {
   if (problems.length === 0) return undefined;
   const why = problems.join('\n\n');
-  return isDone ? `**Not all of this was done.** ${why}` : { instead: `This was not done. ${why}` };
+  return isDone ? `**Not all of this was done.** ${why}` : { instead: `This was not done. ${why}`, why };
 };

@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { tellProblem } from '#common/problems.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { localAIConnected } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -292,10 +291,14 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
       for (const call of functions) {
         // Places that were found are shown where somebody asked for them.
         if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this._noteSessionCid(cid);
-        else await (await this.actions()).execFunction({ function: call }, this.editor.lifetime);
+        else {
+          const said = await (await this.actions()).execFunction({ function: call }, this.editor.lifetime);
+          const problem = typeof said === 'object' ? said.instead : said;
+          if (problem) this.handoff.fail(problem);
+        }
       }
     } catch (error) {
-      tellProblem(error);
+      this.handoff.fail((error as Error).message);
     } finally {
       this.handoff.end(handoff);
     }

@@ -7,7 +7,7 @@ const patience = 4000;
 
 /** What Veka has placed on the board for a request that came from the team chat. */
 export class Handoff {
-  private open: { readonly token: string; readonly cids: Set<string>; hasEnded: boolean } | null = null;
+  private open: { readonly token: string; readonly cids: Set<string>; readonly problems: string[]; hasEnded: boolean } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly editor: BoardController) {}
@@ -15,7 +15,7 @@ export class Handoff {
   /** From now on, what is placed belongs to this request. */
   begin(token: string): void {
     if (this.open) this.report();
-    this.open = { token, cids: new Set(), hasEnded: false };
+    this.open = { token, cids: new Set(), problems: [], hasEnded: false };
   }
 
   /** Nothing is placed for it any more, but what is on its way already. */
@@ -29,6 +29,11 @@ export class Handoff {
     if (!cid || !this.open) return;
     this.open.cids.add(cid);
     if (this.open.hasEnded) this.reportSoon();
+  }
+
+  /** What could not be done stands in the chat too, below the answer. */
+  fail(problem: string): void {
+    this.open?.problems.push(problem);
   }
 
   private reportSoon(): void {
@@ -45,6 +50,7 @@ export class Handoff {
     const components = (editor.page?.childComponents.data ?? [])
       .filter(({ cid }) => open.cids.has(cid))
       .map((component): ChatComponent => ({ cid: component.cid, type: component.NAME, label: getCompText(component) }));
-    qz_main.rtc?.sendChatMsg('teamchathandoff', { handoff: open.token, state: 'done', components });
+    const problem = open.problems.join('\n\n');
+    qz_main.rtc?.sendChatMsg('teamchathandoff', { handoff: open.token, state: 'done', components, ...(problem && { problem }) });
   }
 }

@@ -30,6 +30,11 @@ export class PersonaActions extends BoardActions<PersonaChat> {
     };
   }
 
+  /** Its conversation stands on the board. */
+  protected override get isSeen(): boolean {
+    return true;
+  }
+
   protected override noteMade(made: readonly QZ_Component[], titles?: readonly string[]): void {
     this.assistant.notePlaced(made, titles);
   }
