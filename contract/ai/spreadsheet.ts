@@ -1,26 +1,39 @@
 import { z } from 'zod';
-import { name } from './limits.ts';
+import { cellFormats, currencies, datePatterns } from '../powerups/spreadsheet/formats.ts';
+import { unknownFunction } from '../powerups/spreadsheet/functions.ts';
 
-/** A spreadsheet as a model writes it: what its columns hold, then the rows. */
-export const spreadsheet = z
+const colour = z
+  .string()
+  .regex(/^#[0-9A-Fa-f]{6}$/)
+  .describe('"#e5484d"');
+
+export const letterStyles = ['bold', 'italic', 'underline'] as const;
+export const alignments = ['left', 'center', 'right'] as const;
+
+const look = z
   .object({
-    columns: z
-      .array(
-        z.object({
-          name,
-          format: z.enum(['text', 'number', 'currency', 'percentage', 'date']),
-          /** Worked out for each row, with the names of other columns in brackets. Then the rows leave the cell empty. */
-          formula: z.string().min(1).max(120).nullable(),
-          /** What stands below the last row. */
-          total: z.enum(['SUM', 'AVERAGE']).nullable(),
-        }),
-      )
-      .min(1)
-      .max(8),
-    rows: z
-      .array(z.array(z.string().max(120)).min(1).max(8))
-      .min(1)
-      .max(40),
+    cells: z
+      .string()
+      .regex(/^[A-Z]+[1-9][0-9]*(:[A-Z]+[1-9][0-9]*)?$/)
+      .describe('"B2:B9"'),
+    format: z.enum(cellFormats),
+    currency: z.enum(Object.keys(currencies) as [keyof typeof currencies]),
+    decimals: z.int().min(0).max(10),
+    dates: z.enum(datePatterns),
+    letters: z.array(z.enum(letterStyles)),
+    colour,
+    background: colour,
+    align: z.enum(alignments),
   })
-  .refine(({ columns, rows }) => rows.every(({ length }) => length === columns.length), 'Each row needs one cell for each column.')
-  .refine(({ columns }) => new Set(columns.map(({ name }) => name)).size === columns.length, 'Each column needs a name of its own.');
+  .partial()
+  .required({ cells: true });
+
+/** A spreadsheet as a model writes it: what somebody types into its cells, and how they look. */
+export const spreadsheet = z
+  .object({ rows: z.array(z.array(z.string())).min(1), looks: z.array(look).optional() })
+  .superRefine(({ rows }, { addIssue }) => {
+    for (const cell of rows.flat()) {
+      const name = unknownFunction(cell);
+      if (name) addIssue({ code: 'custom', message: `There is no function ${name}: ${cell}` });
+    }
+  });

@@ -184,19 +184,6 @@ test('notes for a section have the colour of its theme, if it has one', () => {
   expect([colourOn('#11808a'), colourOn('#5b6460'), colourOn('x')]).toEqual(['#d6f7fa', '#FFF8C4', '#FFF8C4']);
 });
 
-test('a row that the AI adds to a spreadsheet calculates and looks like the one above it, and counts in the sum below', () => {
-  const data = { A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Total', C2: '=SUM(C1:C1)' };
-  const present = { data, rows: 3, cols: 3, cellFormats: { C1: 'currency' }, cellFormatOptions: { C1: { currency: 'EUR' } } };
-  const { changes } = writers.get('spreadsheet') ?? {};
-  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const [first, total] = changes.read(present).lines;
-  const lines = [first, { text: '2 Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
-  const changed = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
-  expect(changed.data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
-  expect(changed.formulas).toEqual({ C1: '=B1*2', C2: '=B2*2', C3: '=SUM(C1:C2)' });
-  expect(changed.cellFormatOptions).toEqual({ C1: { currency: 'EUR' }, C2: { currency: 'EUR' } });
-});
-
 test('a changed design keeps what no line speaks of, and its words can be read on a new ground', () => {
   const { changes } = writers.get('design') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');

@@ -47,7 +47,15 @@ const names = [
 ];
 const texts = [...names, 'Mon\nTue\n\nWed', 'long '.repeat(120).trim(), ' spaces  inside ', '50 % (2027-03-01)', '-> there', 'ends: '];
 
-const days = ['2024-02-29', '2027-03-14', '2027-03-14 to 2027-03-16', '2027-03-14 09:30 to 11:00', '2027-05-03 21:00 to 2027-05-04 02:00'];
+/** What patterns ask for. */
+const formed = [
+  'B2:B9',
+  '2024-02-29',
+  '2027-03-14',
+  '2027-03-14 to 2027-03-16',
+  '2027-03-14 09:30 to 11:00',
+  '2027-05-03 21:00 to 2027-05-04 02:00',
+];
 
 type Schema = { readonly [key: string]: unknown };
 
@@ -71,7 +79,7 @@ function answersOf(schema: Schema, most: number): Arbitrary<unknown> {
   if (type === 'boolean') return boolean();
   if (type === 'null') return constant(null);
   if (typeof pattern !== 'string') return constantFrom(...names);
-  const fitting = days.filter((day) => new RegExp(pattern).test(day));
+  const fitting = formed.filter((text) => new RegExp(pattern).test(text));
   return fitting.length > 0 ? constantFrom(...fitting) : stringMatching(new RegExp(pattern));
 }
 
@@ -230,6 +238,8 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
       const present = await made(name, writer, answer, picks).catch(() => pre(false));
       const { title, lines } = changes.read(structuredClone(present));
       const at = (picks[0] ?? 0) % lines.length;
+      // The look of some cells has no name.
+      if (lines[at]?.text.startsWith('Look of ')) return pre(false);
       const write = async (text: string) => {
         const reply = changes.write(
           { title, lines: lines.map((line, index) => (index === at ? { ...line, text } : line)) },

@@ -34,3 +34,11 @@ export const formulaFunctions = [
   'CONCATENATE',
   'TRIM',
 ] as const;
+
+/** The first function that a formula calls and no sheet has. */
+export const unknownFunction = (cell: string): string | undefined =>
+  cell.startsWith('=')
+    ? Array.from(cell.replaceAll(/"[^"]*"/g, '').matchAll(/([A-Z][A-Z0-9.]*)\s*\(/gi), ([, name = '']) => name.toUpperCase()).find(
+        (name) => !formulaFunctions.some((each) => each === name),
+      )
+    : undefined;
