@@ -19,6 +19,8 @@ interface Thing {
   readonly onBoard?: string;
   /** Other classes that hold the same. */
   readonly also?: readonly string[];
+  /** What it is called where something is converted into it, if that is no component: the class of its frame, or a name. */
+  readonly form?: string;
   /** The class of the frame that it is drawn into, and what is asked for then. */
   readonly frame?: { readonly comp: string; readonly aitype: string };
   /** The field of the answer that has its content, where that is one. A new thing takes `generatedtext`. */
@@ -48,6 +50,7 @@ export const things = {
     category: 'workshops',
     aitype: 'genwhiteboard',
     field: 'generatedui',
+    form: 'Brainstorm',
     frame: { comp: 'QZ_WhiteboardFrame_ID', aitype: 'genwhiteboard' },
   },
   document: {
@@ -162,6 +165,7 @@ export const things = {
     category: 'diagrams',
     aitype: 'genflow',
     field: 'generateddiagram',
+    form: 'Flowchart / Diagram',
     frame: { comp: 'QZ_DiagramFrame', aitype: 'genflow' },
   },
   sequence: {
@@ -171,6 +175,7 @@ export const things = {
     aitype: 'gensequence',
     field: 'generateddiagram',
     output: 'sequence_diagram',
+    form: 'Sequence Diagram',
     frame: { comp: 'QZ_DiagramFrame', aitype: 'gensequence' },
   },
   database: {
@@ -182,6 +187,7 @@ export const things = {
     aitype: 'gendbdiagram',
     field: 'generateddiagram',
     output: 'database_diagram',
+    form: 'Database Diagram',
     frame: { comp: 'QZ_DiagramFrame', aitype: 'gendbdiagram' },
   },
   architecture: {
@@ -192,6 +198,7 @@ export const things = {
     aitype: 'gencloudarchitecture',
     field: 'generateddiagram',
     output: 'cloud_architecture',
+    form: 'Cloud Architecture',
     frame: { comp: 'QZ_DiagramFrame', aitype: 'gencloudarchitecture' },
   },
   barchart: {
@@ -277,6 +284,7 @@ export const things = {
     onBoard: 'QZ_Wireframe_ID',
     output: 'wireframe',
     brandUse: ['colours', 'fonts'],
+    form: 'QZ_WireframeLite_ID',
     frame: { comp: 'QZ_WireframeLite_ID', aitype: 'genwireframelite' },
   },
   prototype: {
@@ -320,6 +328,7 @@ export const things = {
     output: 'mood_board',
     brandUse: ['colours', 'fonts', 'logo'],
     hasPictures: true,
+    form: 'Moodboard',
     frame: { comp: 'QZ_MoodFrame_ID', aitype: 'genmoodboard' },
   },
   code: { label: 'Code', called: ['sql'], icon: 'code', category: 'writing', comp: 'QZ_CodeBlock_ID', field: 'generatedDoc' },
@@ -378,11 +387,24 @@ export type ThingName = Exclude<MadeName, 'text' | 'artifact'>;
 
 export const thingOf = (kind: MadeName): Thing => things[kind];
 
+type ClassIn<T> =
+  | (T extends { readonly comp: infer Comp } ? Comp : never)
+  | (T extends { readonly onBoard: infer Comp } ? Comp : never)
+  | (T extends { readonly also: readonly (infer Comp)[] } ? Comp : never)
+  | (T extends { readonly frame: { readonly comp: infer Comp } } ? Comp : never);
+
+/** The class of a component that holds one of these things. */
+export type ClassOf<Name extends MadeName = MadeName> = { [Each in Name]: ClassIn<(typeof things)[Each]> }[Name];
+
 /** The classes of all components that hold it. The first is that of a new one. */
-export function classesOf(name: MadeName): readonly string[] {
+export function classesOf<Name extends MadeName>(name: Name): readonly ClassOf<Name>[] {
   const { comp, onBoard, also = [], frame } = thingOf(name);
-  return [comp, onBoard, ...also, frame?.comp].filter((each) => each !== undefined);
+  return [comp, onBoard, ...also, frame?.comp].filter((each) => each !== undefined) as ClassOf<Name>[];
 }
+
+/** The field of an answer that has the content of such a component. */
+export const fieldOf = (comp: string): AnswerField | undefined =>
+  Object.values<Thing>(things).find((thing) => thing.comp === comp || thing.onBoard === comp || thing.also?.includes(comp))?.field;
 
 export const madeNames = Object.keys(things) as MadeName[];
 
@@ -392,10 +414,15 @@ export const thingNames = madeNames.filter((name): name is ThingName => !thingOf
 /** What may stand in a plan, of which nobody has asked for each. */
 export const plannedNames = thingNames.filter((name) => !thingOf(name).needsServer);
 
-type Served = { [Name in MadeName]: (typeof things)[Name] extends { readonly needsServer: true } ? Name : never }[MadeName];
+export type ServedName = { [Name in MadeName]: (typeof things)[Name] extends { readonly needsServer: true } ? Name : never }[MadeName];
+
+/** What is drawn of several components: the `aitype` that asks for it, by the name under which it is offered. */
+export const drawnForms: ReadonlyMap<string, string> = new Map(
+  Object.values<Thing>(things).flatMap(({ form, frame }) => (form && frame ? [[form, frame.aitype]] : [])),
+);
 
 /** What takes a server of its own, which the user's own agent leaves to the service. */
-export const servedNames = madeNames.filter((name): name is Served => thingOf(name).needsServer === true);
+export const servedNames = madeNames.filter((name): name is ServedName => thingOf(name).needsServer === true);
 
 export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;
 

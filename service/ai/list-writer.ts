@@ -1,11 +1,12 @@
 import type { z } from 'zod';
 import type { AnswerField } from '#contract/ai/answers.ts';
+import type { ClassOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { marked, unmarked } from './parts.ts';
 import { type ContentWriter, type Line, writer } from './writer.ts';
 
 interface ListWriter<Answer> {
-  readonly asked: string;
+  readonly asked: ClassOf;
   readonly answers: z.ZodType<Answer>;
   /** What its lines would say. */
   readonly textsIn: (answer: Answer) => readonly string[];

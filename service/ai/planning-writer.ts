@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { ClassOf } from '#contract/ai/things.ts';
 import { recordsIn } from '#contract/plain-data.ts';
 import type { Assignee } from '#contract/powerups/planning.ts';
 import { seriesColors } from './brand.ts';
@@ -16,7 +17,7 @@ interface Given {
 }
 
 interface PlanningWriter<Answer> {
-  readonly asked: string;
+  readonly asked: ClassOf;
   readonly answers: z.ZodType<Answer>;
   readonly hasTitle?: boolean;
   readonly given: (answer: Answer) => Given;

@@ -182,7 +182,12 @@ function unchangedOf(
   return { answered, told: Object.fromEntries(Object.keys(answered).map((key) => [key, Reflect.get(present, key)])) };
 }
 
-const made = async (name: string, { reply, finish, asked: [asked = ''] }: ContentWriter, answer: unknown, picks: readonly number[]) => {
+const made = async (
+  name: string,
+  { reply, finish, asked: [asked = 'gentext'] }: ContentWriter,
+  answer: unknown,
+  picks: readonly number[],
+) => {
   const { quantities = [] } = Object(answer);
   // A quantity has a name of its own: formulas go by it.
   if (new Set(quantities.map(({ id }: { id: string }) => id)).size < quantities.length) return pre(false);

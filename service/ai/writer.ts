@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { AnswerData } from '#contract/ai/answers.ts';
+import type { ClassOf } from '#contract/ai/things.ts';
 import type { Brand } from './brand.ts';
 import type { Asked } from './Model.ts';
 
@@ -14,10 +15,13 @@ export interface Wanted {
   readonly brand?: Brand | undefined;
 }
 
+/** The class of a component, which holds one of the `things`, or an `aitype`. */
+export type WrittenFor = ClassOf | `gen${string}`;
+
 /** Has a model write content of one sort. */
 export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>> {
-  /** Who asks for it: the class of a component, or the `aitype` of a request without one. */
-  readonly asked: readonly string[];
+  /** Who asks for it. */
+  readonly asked: readonly WrittenFor[];
   /** It binds the model, and checks what comes back. */
   readonly answers: z.ZodType<Answer>;
   /** What the model reads besides, where it writes a new one. */

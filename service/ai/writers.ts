@@ -17,7 +17,8 @@ export const writers: ReadonlyMap<string, ContentWriter> = new Map(
 );
 
 /** The name of the writer that fills such a component, or that answers a request of this `aitype`. */
-export const findWriter = (asked: string): string | undefined => [...writers].find(([, writer]) => writer.asked.includes(asked))?.[0];
+export const findWriter = (asked: string): string | undefined =>
+  [...writers].find(([, writer]) => writer.asked.some((each) => each === asked))?.[0];
 
 /** What a component of this class holds, as a model reads it that makes something else of it. */
 export function contentOf(asked: string, present: unknown): string {

@@ -5,10 +5,10 @@ import { cells } from '../cells.ts';
 import { chartLines } from '../chart-lines.ts';
 import { writer } from '../writer.ts';
 
-const pies = classesOf('piechart');
+const pies: readonly string[] = classesOf('piechart');
 
 export default writer({
-  asked: ['charts', ...classesOf('barchart'), ...classesOf('linechart'), ...pies],
+  asked: [...classesOf('barchart'), ...classesOf('linechart'), ...classesOf('piechart')],
   answers: chart,
   reply({ title, labels, series }, { asked, brand }) {
     const [first] = series;

@@ -1,4 +1,4 @@
 import { illustrations } from '#contract/ai/illustrations.ts';
 import { toolWriter } from '../writer.ts';
 
-export default toolWriter({ asked: ['illustrations'], answers: illustrations, reply: (answer) => answer });
+export default toolWriter({ asked: ['genillustrations'], answers: illustrations, reply: (answer) => answer });

@@ -10,7 +10,7 @@ import { longText, text } from '#contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
-import { findWriter, writeContent } from '../../ai/writers.ts';
+import { writeContent } from '../../ai/writers.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import { drawAddress, drawing, drawPicture, sketchPicture } from './pictures.ts';
 
@@ -241,8 +241,8 @@ async function illustrateDocument(asking: Writing, written: Fields): Promise<Fie
   const { model, data, signal } = asking;
   const blocks = marked.lexer(String(written.generatedDoc)).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');
-  const request = { asked: 'illustrations', words: 'Choose the pictures.', content, data, model: data.modeltype, signal };
-  const { pictures } = (await writeContent(model, findWriter('illustrations') ?? '', request)) as { pictures: Picture[] };
+  const request = { asked: 'genillustrations', words: 'Choose the pictures.', content, data, model: data.modeltype, signal };
+  const { pictures } = (await writeContent(model, 'illustrations', request)) as { pictures: Picture[] };
   if (pictures.length === 0) return written;
   const slots = pictures.map(({ shows }, index) => ({ id: `${index}`, shows }));
   const { drawn, problem } = await drawEach(asking, slots, '');

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { type ClassOf, fieldOf, type ServedName } from '#contract/ai/things.ts';
 import { Media, type MediaKind } from '../../ai/media/Media.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { needsProject } from '../../ai/problems.ts';
@@ -8,8 +9,7 @@ import { drawing, keepMade, readPicture } from './pictures.ts';
 
 interface Player {
   readonly kind: MediaKind;
-  /** The field of the answer. The component adds the ending. */
-  readonly field: string;
+  /** The component adds it to the id that it gets. */
   readonly ending: string;
   readonly type: string;
   /** The field of a request that names the user's choice among its models. */
@@ -17,19 +17,20 @@ interface Player {
 }
 
 /** The components that play what is made. */
-const players: Readonly<Record<string, Player>> = {
-  QZ_VideoPlayer_ID: { kind: 'video', field: 'generatedvideoid', ending: 'mp4', type: 'video/mp4', chosen: 'videomodeltype' },
-  QZ_AudioPlayer_ID: { kind: 'sound', field: 'generatedaudioid', ending: 'mp3', type: 'audio/mpeg', chosen: 'audiomodeltype' },
-  QZ_3DModelViewer_ID: { kind: 'model', field: 'generated3dmodelid', ending: 'glb', type: 'model/gltf-binary', chosen: 'threeDmodeltype' },
+const players: Readonly<Record<ClassOf<Exclude<ServedName, 'image'>>, Player>> = {
+  QZ_VideoPlayer_ID: { kind: 'video', ending: 'mp4', type: 'video/mp4', chosen: 'videomodeltype' },
+  QZ_AudioPlayer_ID: { kind: 'sound', ending: 'mp3', type: 'audio/mpeg', chosen: 'audiomodeltype' },
+  QZ_3DModelViewer_ID: { kind: 'model', ending: 'glb', type: 'model/gltf-binary', chosen: 'threeDmodeltype' },
 };
 
-export const playerFor = (comptype: string): Player | undefined => (Object.hasOwn(players, comptype) ? players[comptype] : undefined);
+export const isPlayer = (comptype: string): comptype is keyof typeof players => Object.hasOwn(players, comptype);
 
 /** So long a caption may be that is the user's own words. */
 const longestTitle = 60;
 
 /** Has a file made, and puts it into the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
-export async function makeFile({ kind, field, ending, type, chosen }: Player, asking: Writing): Promise<Record<string, unknown>> {
+export async function makeFile(comptype: keyof typeof players, asking: Writing): Promise<Record<string, unknown>> {
+  const { kind, ending, type, chosen } = players[comptype];
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
@@ -48,5 +49,5 @@ export async function makeFile({ kind, field, ending, type, chosen }: Player, as
   const made = { id: `${id}.${ending}`, words: userPrompt || kind, content, ending, type: isOfKind ? mime : type };
   await keepMade(caller, projectId, made);
   const title = userPrompt.trim();
-  return { [field]: id, ...(title.length <= longestTitle && { generatedtitle: title }) };
+  return { [fieldOf(comptype) ?? '']: id, ...(title.length <= longestTitle && { generatedtitle: title }) };
 }

@@ -1,7 +1,16 @@
 import { expect, test, vi } from 'vitest';
+import { classesOf, madeNames, thingOf } from '#contract/ai/things.ts';
 import type { FillRequest } from '../../ai/Model.ts';
+import { askedForThing } from '../skills/output-types.ts';
+import { illustrators } from './illustrating.ts';
+import { fills, tools } from './writing.ts';
 
-import { tools } from './writing.ts';
+test('somebody makes each thing, in all its forms, and draws the pictures that are offered with it', () => {
+  expect(madeNames.flatMap((name): string[] => [...classesOf(name)]).filter((comp) => !fills(comp))).toEqual([]);
+  for (const { aitype, frame } of madeNames.map(thingOf)) for (const asked of [aitype, frame?.aitype]) if (asked) tools(asked);
+  const illustrated = madeNames.filter((name) => thingOf(name).hasPictures && name !== 'prototype').map(askedForThing);
+  expect(illustrated.filter((asked) => !Object.hasOwn(illustrators, asked ?? ''))).toEqual([]);
+});
 
 test('a conversion hands the model the words of a component, without ids and colours', async () => {
   const root = { name: 'Move', detail: '', below: [] };

@@ -1,8 +1,7 @@
 import { z } from 'zod';
-import { drawnForms } from '#contract/ai/conversions.ts';
 import { asking as askingMore } from '#contract/ai/hands.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { type MadeName, madeNames, thingNames, thingOf } from '#contract/ai/things.ts';
+import { drawnForms, type MadeName, madeNames, thingNames, thingOf } from '#contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
@@ -21,7 +20,7 @@ import { changeThings } from './change-things.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures, withoutLoss } from './illustrating.ts';
 import { makeMedia, mediaKinds } from './make-media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
-import { makeFile, playerFor } from './players.ts';
+import { isPlayer, makeFile } from './players.ts';
 import { renderDesign, renderFloorPlan, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { splitPicture } from './splitting.ts';
@@ -56,15 +55,13 @@ export const agentWrites = (): readonly string[] => [
 ];
 
 /** Whether somebody fills such a component. */
-export const fills = (comptype: string): boolean =>
-  writes.includes(comptype) || Object.hasOwn(fillers, comptype) || playerFor(comptype) !== undefined;
+export const fills = (comptype: string): boolean => writes.includes(comptype) || Object.hasOwn(fillers, comptype) || isPlayer(comptype);
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
 export async function writeComponent(comptype: string, asking: Writing, more = ''): Promise<Record<string, unknown>> {
   const make = Object.hasOwn(makers, comptype) ? makers[comptype] : undefined;
   if (make) return make(asking);
-  const player = playerFor(comptype);
-  if (player) return makeFile(player, asking);
+  if (isPlayer(comptype)) return makeFile(comptype, asking);
   const name = findWriter(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
@@ -87,11 +84,13 @@ function inBrand(asking: Writing): Writing {
   return words ? { ...asking, data: { ...asking.data, instructions } } : asking;
 }
 
-/** What answers a request of this `aitype`. */
+/** What answers a request of this `aitype`: a writer, unless `byType` knows another way. */
 export function tools(aitype: string): Tool {
   const tool = Object.hasOwn(byType, aitype) ? byType[aitype] : undefined;
-  if (!tool) throw new Refusal(unknownKind);
-  return tool;
+  if (!tool && !findWriter(aitype)) throw new Refusal(unknownKind);
+  return (
+    tool ?? (async (asking) => ({ ...([...frames.values()].includes(aitype) && { aitype }), data: await writeComponent(aitype, asking) }))
+  );
 }
 
 /** A component takes its fields itself, unless `fillers` knows another way. */
@@ -137,39 +136,22 @@ async function layOutDesign({ data, ...asking }: Writing): Promise<Record<string
   return { generateddesign: JSON.stringify({ title, page: { ...laidOut, id }, isChanged: true }) };
 }
 
-/** A layout for a frame, or for the board. */
-async function layOut(aitype: string, asking: Writing): ReturnType<Tool> {
-  return { aitype, data: await writeComponent(aitype, asking) };
-}
-
-/** What can be drawn of several components, and what is asked for then. */
-const drawings = {
-  flowchart: 'genflow',
-  sequence: 'gensequence',
-  database: 'gendbdiagram',
-  architecture: 'gencloudarchitecture',
-  notes: 'genwhiteboard',
-  screen: 'genui',
-  poster: 'gendesigner2',
-  moodboard: 'genmoodboard',
-} as const satisfies Partial<Record<MadeName, string>>;
-const diagrams = ['flowchart', 'sequence', 'database', 'architecture'] as const;
+/** What can be drawn of several components, and those of it that are diagrams. */
+const drawings = thingNames.filter((name) => thingOf(name).frame);
+const diagrams = drawings.filter((name) => thingOf(name).frame?.comp === 'QZ_DiagramFrame');
+const drawingOf = (name: MadeName): string => thingOf(name).aitype ?? thingOf(name).frame?.aitype ?? '';
 
 async function draw(asking: Writing): ReturnType<Tool> {
   const { usualForm } = asking.data;
-  const kind = await kindWanted(
-    Object.keys(drawings) as (keyof typeof drawings)[],
-    asking,
-    usualForm === 'board' && 'Notes are there already.',
-  );
-  return tools(drawings[kind])(asking);
+  const kind = await kindWanted(drawings, asking, usualForm === 'board' && 'Notes are there already.');
+  return tools(drawingOf(kind))(asking);
 }
 
 /** Changes the diagram that is there, or draws the kind that fits the words. */
 async function drawDiagram(asking: Writing, wanted?: DiagramKind): ReturnType<Tool> {
   const { present } = asking.data;
   const known = present ? kindOfDiagram(readDiagram(present).diagramType) : wanted;
-  const aitype = known ? diagramKinds[known] : drawings[await kindWanted(diagrams, asking)];
+  const aitype = known ? diagramKinds[known] : drawingOf(await kindWanted(diagrams, asking));
   return { aitype, data: await writeComponent(aitype, asking) };
 }
 
@@ -226,8 +208,6 @@ const byType: Record<string, Tool> = {
     return { aitype: 'gentext', data: await writeComponent('gentext', { ...asking, data: { ...data, userPrompt, content } }) };
   },
 
-  gendoc: async (asking) => ({ data: await writeComponent('gendoc', asking) }),
-
   gendiagram: (asking) => drawDiagram(asking),
   genflow: (asking) => drawDiagram(asking, 'flow'),
   gencloudarchitecture: (asking) => drawDiagram(asking, 'cloudarchitecture'),
@@ -237,9 +217,6 @@ const byType: Record<string, Tool> = {
   gendraw: draw,
   genui: drawScreen,
   genwireframelite: drawWireframe,
-  ...Object.fromEntries(
-    ['genwhiteboard', 'genmoodboard', 'gendesigner2'].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)]),
-  ),
   async genuiscreen(asking) {
     const { content } = asking.data;
     try {
@@ -271,7 +248,6 @@ const byType: Record<string, Tool> = {
   genartifactimage: served(async (asking: Writing) => ({ data: await drawPicture(asking) })),
   genimagelayers: served(async (asking: Writing) => ({ data: { ...(await splitPicture(asking)) } })),
   genprototypelite: served((asking: Writing) => makeComponent('QZ_PrototypeLite_ID', asking)),
-  gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: served(async (asking: Writing) => ({ data: { generatedimage: await sketchPicture(asking) } })),
   ...Object.fromEntries(
     Object.values(storyboardPictures).map(({ aitype, field }): [string, Tool] => [
@@ -282,7 +258,6 @@ const byType: Record<string, Tool> = {
   ...Object.fromEntries(
     mediaKinds.map((kind): [string, Tool] => [kind, served(async (asking: Writing) => ({ data: { ...(await makeMedia(kind, asking)) } }))]),
   ),
-  genvideoscript: async (asking) => ({ data: await writeComponent('genvideoscript', asking) }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */
@@ -313,7 +288,7 @@ const byType: Record<string, Tool> = {
     const content = isOfPrototype ? readPrototypeWords(asking) : held();
     if (isOfPrototype) delete rest.modifyData;
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
-    const form = Object.hasOwn(drawnForms, comp) && drawnForms[comp];
+    const form = drawnForms.get(comp);
     if (form) return tools(form)({ ...asking, data });
     const aitype = frames.get(comp);
     if (aitype) return { aitype, data: { ...(await writeComponent(aitype, { ...asking, data })), container: true } };

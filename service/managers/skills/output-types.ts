@@ -6,7 +6,7 @@ const labels: Readonly<Record<string, string>> = { chart: 'Chart' };
 
 /** What content for such a component, or of such an `aitype`, takes of a brand kit. */
 export function brandPartsOf(asked: string): OutputType['brandUse'] {
-  const made = madeNames.find((name) => name === asked || thingOf(name).aitype === asked || classesOf(name).includes(asked));
+  const made = madeNames.find((name) => name === asked || thingOf(name).aitype === asked || classesOf(name).some((each) => each === asked));
   return (made && thingOf(made).brandUse) ?? [];
 }
 

@@ -1,13 +1,9 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { classesOf, madeNames } from '#contract/ai/things.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { writers } from '../../ai/writers.ts';
 import { startTestService } from '../../startTestService.ts';
-import { playerFor } from '../ai/players.ts';
-import { fills, writes } from '../ai/writing.ts';
-import { askedFor, outputTypes } from './output-types.ts';
+import { askedFor } from './output-types.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
 const service = await startTestService();
@@ -102,15 +98,6 @@ test('an icon is a picture that was uploaded for it, and no address of somebody 
     await expect(save(mate, { titleIcon: address })).rejects.toThrow('pictures');
 });
 
-test('whatever the AI writes into a component, a skill can be for, and there is a writer for all that the AI is said to make', () => {
-  const known = madeNames.flatMap(classesOf);
-  const written = [...writers.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
-  expect(written.filter((comp) => !known.includes(comp))).toEqual([]);
-  expect(known.filter((comp) => !fills(comp))).toEqual([]);
-});
-
-test('whatever a skill can make, a prompt box can ask for', () => {
-  const canAsk = (asked = '') => writes.includes(asked) || playerFor(asked) !== undefined;
-  expect(Object.keys(outputTypes()).filter((key) => !canAsk(askedFor(key)))).toEqual([]);
+test('a prompt box asks for what its skill makes', () => {
   expect(['notes', 'wireframe', 'anything', ''].map(askedFor)).toEqual(['genwhiteboard', 'QZ_Wireframe_ID', undefined, undefined]);
 });

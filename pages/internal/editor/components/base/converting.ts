@@ -2,8 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import { isComponentBlank } from '#common/utils/content.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
-import { drawnForms } from '#contract/ai/conversions.ts';
-import { things } from '#contract/ai/things.ts';
+import { drawnForms, things } from '#contract/ai/things.ts';
 import type { OutputType } from '#contract/skills.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -86,7 +85,7 @@ export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIco
 /** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */
 export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
   const writes = (CONVERTAI && aiSource()?.aiCredits?.writes) || [];
-  const forms = Object.keys(drawnForms).filter((form) => writes.includes(drawnForms[form] as string));
+  const forms = [...drawnForms].flatMap(([form, aitype]) => (writes.includes(aitype) ? form : []));
   // Both are tables: a board has its own. What is drawn by hand is no other thing.
   const otherTable = qz_main.IDEAMODE ? 'QZ_AdvancedDataGrid' : 'QZ_BoardTable_ID';
   const twin = new Set([...Object.values(twins), otherTable]);

@@ -8,7 +8,7 @@ beforeEach(openPanels);
 
 // That each of these has a writer is tested beside those.
 test('the AI can make all that components offer to generate', async () => {
-  const known = new Set(madeNames.flatMap(classesOf));
+  const known = new Set<string>(madeNames.flatMap(classesOf));
   const offered: string[] = [];
   for (const name of kindNames) {
     const { generating } = new (await loadKind(name)).Component() as Partial<Generated>;

@@ -1,6 +1,7 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
+import { fieldOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
 import { areOfPlace } from '#editor/components/base/rendering.ts';
@@ -58,7 +59,9 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   // What the AI makes of it, for a kind that says by `generating` that it does
   /** The field of an answer that has the whole content. A kind that takes it in another way has its own `sendGenText`. */
-  protected readonly answered?: AnswerField;
+  protected get answered(): AnswerField | undefined {
+    return fieldOf(this.NAME);
+  }
 
   get generatedContent(): unknown {
     return this.answered && this.document;

@@ -199,8 +199,6 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   // What the AI makes of it
 
-  protected override readonly answered = 'generatedtext';
-
   protected override get toldContent(): string {
     return this.cjmtext;
   }

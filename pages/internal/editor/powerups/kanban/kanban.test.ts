@@ -66,6 +66,7 @@ test('a list that is pasted where a card is added becomes as many cards, in one 
   const { editor, kanban, inside, titles } = await open();
   await userEvent.dblClick(kanban.element, { position: { x: 60, y: 30 } });
   await inside.getByRole('button', { name: 'Add card' }).last().click();
+  await expect.poll(() => focusedElement()?.className).toBe('powerup-writing');
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', '- First\r\n- Second\n\n3. Third\n');
   focusedElement()?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, composed: true, cancelable: true }));

@@ -234,8 +234,6 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   readonly generating = { noun: 'knowledge graph' };
 
-  protected override readonly answered = 'generatedgraph';
-
   protected override get toldContent(): string {
     return JSON.stringify({ kbData: this.document });
   }

@@ -1,4 +1,4 @@
-import type { Answered, AnswerField } from '#contract/ai/answers.ts';
+import type { Answered } from '#contract/ai/answers.ts';
 import '@infolektuell/noto-color-emoji/index.css';
 import './map.css';
 import { html, nothing } from 'lit';
@@ -74,8 +74,6 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     const { mapStyle, mapType, showLabels } = this.display;
     return { mapStyle, mapType, showLabels: showLabels !== false };
   }
-  /** How the AI's prompts and answers call it. */
-  protected abstract readonly answers: { readonly subject: string; readonly field: AnswerField };
   /** Looks up what a map of the AI names. Answers what brings it onto this one; throws when nothing of it could be found. */
   protected abstract findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined>;
   /** A click on the map itself, or on a thing that it draws. */
@@ -318,14 +316,6 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
 
   // What the AI makes of it
 
-  override get generatedContent(): unknown {
-    return this.document;
-  }
-
-  protected override get subject(): string {
-    return this.answers.subject;
-  }
-
   protected override get toldContent(): string {
     return this.data;
   }
@@ -343,7 +333,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   async prepareAnswer({ data }: Answered): Promise<(() => void) | undefined> {
     let generated: unknown;
     try {
-      generated = JSON.parse(String(data?.[this.answers.field]));
+      generated = JSON.parse(String(this.answered && data?.[this.answered]));
     } catch {
       return undefined;
     }

@@ -412,8 +412,6 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     changeHint: 'Prompt to modify current mindmap',
   };
 
-  protected override readonly answered = 'generatedmindmap';
-
   protected override get subject(): string {
     return 'mindmap';
   }

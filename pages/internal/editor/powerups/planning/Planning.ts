@@ -105,8 +105,6 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     await aiSource()?.generateAIComp({ prompt }, this.eid, this.NAME).catch(tellProblem);
   }
 
-  protected override readonly answered = 'generatedtext';
-
   protected override get subject(): string {
     return this.generating.subject;
   }

@@ -284,8 +284,6 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     return this.tree ? JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) }) : decoded(this.treeData);
   }
 
-  protected override readonly answered = 'generatedtree';
-
   protected override get toldContent(): string {
     return this.getAITreeData();
   }

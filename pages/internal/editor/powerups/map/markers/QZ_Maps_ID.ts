@@ -24,11 +24,14 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   readonly mergedTexts = ['mapsData'] as const;
   readonly changes = changes;
   readonly generating = { noun: 'map' };
-  protected readonly answers = { subject: 'map location', field: 'generatedmaps' } as const;
   readonly search = new Search(this, 'Search markers');
   /** The marker whose card is open. */
   private openedId = '';
   private isListOpen = false;
+
+  protected override get subject(): string {
+    return 'map location';
+  }
 
   protected read(value: unknown): MarkerMap {
     return readMarkerMap(value);

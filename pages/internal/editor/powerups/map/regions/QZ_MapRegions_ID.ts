@@ -54,7 +54,6 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     hint: 'Prompt to generate a new region map',
     changeHint: 'Prompt to modify current region map',
   };
-  protected readonly answers = { subject: 'region map', field: 'generatedmapregions' } as const;
   readonly search = new Search(this, 'Search regions');
   /** The region whose card is open, and where it was pressed. */
   private opened: { readonly name: string; readonly at: LngLat; readonly isEdited?: boolean } | undefined;

@@ -47,7 +47,6 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     changeHint: 'Prompt to modify current strategy map',
   };
   protected override readonly form = strategyForm;
-  protected readonly answers = { subject: 'strategy map', field: 'generatedstrategymap' } as const;
   protected override readonly resetLabel = 'Fit Shapes';
   readonly pencil = new Pencil(this);
   private opened: Opened | undefined;
