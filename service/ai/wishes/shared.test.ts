@@ -67,4 +67,20 @@ await testWishes([
     answer: [{ do: 'refuse', reason: 'A checklist cannot speak.' }],
     problem: 'A checklist cannot speak.',
   },
+  {
+    in: 'genmindcove',
+    has: { columns: [{ id: 'a', title: 'To do', color: '#607d8b', cards: [{ id: 'b', title: 'Order desks' }] }], settings: {} },
+    wish: '',
+    with: { fromcomptype: 'QZ_Kanban_ID', tocomptype: 'QZ_CheckList_ID', tocomp: 'Checklist' },
+    answer: { title: 'Office', items: ['Order desks'] },
+    becomes: { title: 'Office', data: [task('Order desks')] },
+  },
+  {
+    in: 'genmindcove',
+    has: groceries,
+    wish: 'in the order of the shop',
+    with: { fromcomptype: 'QZ_CheckList_ID', tocomptype: 'Flowchart / Diagram', tocomp: 'Flowchart / Diagram' },
+    answer: { title: 'Shop', steps: ['Bread', 'Milk'].map((text, index) => ({ id: index + 1, text, next: [] })) },
+    becomes: { title: 'Shop', nodeDataArray: [{ text: 'Bread' }, { text: 'Milk' }] },
+  },
 ]);

@@ -28,7 +28,7 @@ interface Wish {
 /** Has all wishes of a table granted by a running service, which asks a model that is played by the table. */
 export async function testWishes(wishes: readonly Wish[]): Promise<void> {
   const answers: object[] = [];
-  const model = await startTestModel(() => JSON.stringify(answers.shift()));
+  const model = await startTestModel(() => JSON.stringify(answers.shift() ?? {}));
   process.env.QZ_AI = model.url;
   const service = await startTestService();
   const user = await service.signUp('ada@example.com');
@@ -64,7 +64,8 @@ export async function testWishes(wishes: readonly Wish[]): Promise<void> {
     model.asked.length = 0;
     const { data: { problem, ...fields } = {}, error } = await ask(row);
     const read = model.asked.map(({ messages }) => messages.map(({ content }) => textOf(content)).join('\n'));
-    expect(read).toHaveLength(said.length);
+    const asksAgain = model.asked.slice(said.length).map(({ messages }) => textOf(messages.at(-1)?.content));
+    expect(asksAgain).toEqual([]);
     expect(read[0]).toContain(row.wish);
     for (const phrase of phrasesIn(row.has)) expect(plain(read[0] ?? '')).toContain(plain(phrase));
     if (row.first) expect(read[1]).toContain(row.first[1]);
