@@ -2,4 +2,4 @@ import { z } from 'zod';
 import { name } from './limits.ts';
 
 /** A piece of a page in HTML, with the utility classes of its framework. */
-export const block = z.object({ title: name, html: z.string().min(10).max(6000) });
+export const block = z.object({ title: name, html: name });

@@ -1,11 +1,5 @@
 import { z } from 'zod';
 import { name } from './limits.ts';
 
-/** One value for each line of what is there. */
-export const cells = z.object({
-  name,
-  values: z
-    .array(z.object({ of: z.string().max(120), value: z.string().max(300) }))
-    .min(1)
-    .max(30),
-});
+/** What the lines of a table get, by their numbers. */
+export const cells = z.object({ name, values: z.array(z.object({ line: z.int().min(1), value: z.string() })).min(1) });

@@ -1,17 +1,11 @@
 import { z } from 'zod';
+import { noteColourNames } from '../note-colours.ts';
 import { name } from './limits.ts';
 
-const note = z.string().min(1).max(120);
+const note = z.union([name, z.object({ text: name, colour: z.enum(noteColourNames) })]);
 
-/** Notes in columns, as a model writes them for a whiteboard. */
+/** Notes in columns, as a model writes them for a whiteboard. A column without a name is a block of notes. */
 export const board = z.object({
-  title: name,
-  columns: z
-    .array(z.object({ name, notes: z.array(note).min(1).max(8) }))
-    .min(1)
-    .max(6),
+  title: z.string(),
+  columns: z.array(z.object({ name: z.string(), notes: z.array(note) })).min(1),
 });
-export type BoardAnswer = z.output<typeof board>;
-
-/** Which form fits what the user wants to have drawn. */
-export const formWanted = z.object({ form: z.enum(['steps', 'cloud', 'database', 'messages', 'notes', 'screen']) });

@@ -37,22 +37,17 @@ export const cloud = z.object({
 });
 export type CloudAnswer = z.output<typeof cloud>;
 
-export const database = z.object({
-  title: name,
-  tables: z
-    .array(
-      z.object({
-        name,
-        columns: z
-          .array(z.object({ name, type: z.string().min(1).max(30), /** The table whose rows it names. */ refersTo: name.nullable() }))
-          .min(1)
-          .max(16),
-      }),
-    )
-    .min(1)
-    .max(16),
-});
-export type DatabaseAnswer = z.output<typeof database>;
+const column = z.object({ name, type: name, refersTo: name.optional().describe('the name of the table whose rows it names') });
+
+/** Tables are known by their names, as in a database. */
+export const database = z
+  .object({ title: z.string(), tables: z.array(z.object({ name, columns: z.array(column) })).min(1) })
+  .superRefine(({ tables }, { addIssue }) => {
+    const names = tables.map(({ name }) => name);
+    const stranger = tables.flatMap(({ columns }) => columns).find(({ refersTo }) => refersTo && !names.includes(refersTo))?.refersTo;
+    if (new Set(names).size < names.length) addIssue({ code: 'custom', message: 'Each table needs a name of its own.' });
+    if (stranger) addIssue({ code: 'custom', message: `There is no table ${stranger}.` });
+  });
 
 export const sequence = z
   .object({

@@ -4,11 +4,8 @@ import { name, sentence } from './limits.ts';
 /** What a model thinks of the design of a screen: what it sees comes first, and the score, of 10, last. */
 export const review = z.object({
   summary: sentence,
-  strengths: z.array(sentence).min(1).max(5),
-  improvements: z
-    .array(z.object({ title: name, problem: sentence, advice: sentence }))
-    .min(1)
-    .max(8),
+  strengths: z.array(sentence),
+  improvements: z.array(z.object({ title: name, problem: sentence, advice: sentence })),
   overallscore: z.number().min(1).max(10),
 });
 

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { name } from './limits.ts';
 
 /** A text that stands in a shape or a note. */
-export const text = z.object({ text: z.string().min(1).max(1500) });
+export const text = z.object({ text: name });

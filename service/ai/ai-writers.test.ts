@@ -166,15 +166,6 @@ const wishes: Record<string, readonly [string, string?][]> = {
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 
-test.each([
-  ['Write three sticky notes with ideas for our picnic', ['QZ_Note2', 'QZ_Note2', 'QZ_Note2']],
-  ['Two columns with 3 notes each', ['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_Text', 'QZ_Note2', 'QZ_Note2']],
-])('“%s” makes just those', (words, kinds) => {
-  const columns = ['Games', 'Food'].map((name) => ({ name, notes: ['One', 'Two'] }));
-  const { generatedui } = writers.get('board')?.reply({ title: 'Picnic', columns }, { asked: '', data: {}, words }) ?? {};
-  expect(JSON.parse(String(generatedui)).c.map(({ t }: { t: string }) => t)).toEqual(kinds);
-});
-
 test('notes for a section have the colour of its theme, if it has one', () => {
   const columns = [{ name: 'Good', notes: ['Sun'] }];
   const colourOn = (themeAccent: string) => {

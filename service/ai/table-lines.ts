@@ -1,5 +1,6 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import { inOneLine } from './parts.ts';
+import { WrongForm } from './lines.ts';
+import { marked, unmarked } from './parts.ts';
 import type { Lines } from './writer.ts';
 
 // The tables of a database as numbered lines: "# bikes", then its columns, "id: integer", "shop_id: integer -> shops".
@@ -14,14 +15,14 @@ interface Column {
 }
 
 export function linesOfTables({ title, nodeDataArray: tables, linkDataArray: links }: Diagram): Lines {
-  const nameOf = (key: string | undefined) => inOneLine(tables.find((table) => table.key === key)?.text);
+  const nameOf = (key: string | undefined) => marked(tables.find((table) => table.key === key)?.text);
   return {
     title,
     lines: tables.flatMap((table) => [
-      { text: `# ${inOneLine(table.text)}`, of: table },
+      { text: `# ${marked(table.text)}`, of: table },
       ...(table.columns ?? []).map(({ name, type }, index) => {
         const to = links.find(({ from, text }) => from === table.key && text === name)?.to;
-        const text = `${inOneLine(name)}: ${type}${to === undefined ? '' : ` -> ${nameOf(to)}`}`;
+        const text = `${marked(name)}: ${marked(type)}${to === undefined ? '' : ` -> ${nameOf(to)}`}`;
         return { text, of: { name, type, to, at: `${table.key} ${index}` } satisfies Column };
       }),
     ]),
@@ -36,7 +37,12 @@ export function tablesOfLines({ title, lines }: Lines, before: Diagram): Diagram
     const isSame = of !== undefined && unchanged.get(idOf(of)) === text;
     const known = isTable(of) ? of : undefined;
     if (known || (!of && text.startsWith('#')))
-      tables.push({ key: `new ${index + 1}`, ...known, text: isSame && known ? known.text : text.replace(/^#\s*/, ''), columns: [] });
+      tables.push({
+        key: `new ${index + 1}`,
+        ...known,
+        text: isSame && known ? known.text : unmarked(text.replace(/^#\s*/, '')),
+        columns: [],
+      });
     else tables.at(-1)?.columns.push(isSame ? { ...(of as Column), isSame } : readColumn(text));
   }
   const keys = new Map([...before.nodeDataArray, ...tables].flatMap(({ key, text }) => [[text.toLowerCase(), key] as const]));
@@ -54,6 +60,7 @@ export function tablesOfLines({ title, lines }: Lines, before: Diagram): Diagram
   const added = tables.flatMap(({ key: from, columns }) =>
     columns.flatMap(({ name, to = '', isSame }): DiagramLink[] => {
       const key = standing.has(to) ? to : keys.get(to.toLowerCase());
+      if (to && !isSame && (key === undefined || !standing.has(key))) throw new WrongForm(`There is no table “${to}”.`);
       const isThere = isSame && kept.some((link) => link.from === from && link.text === name);
       return key !== undefined && standing.has(key) && !isThere ? [{ from, to: key, text: name }] : [];
     }),
@@ -69,5 +76,5 @@ const isTable = (of: unknown): of is DiagramNode => of !== undefined && 'key' in
 
 function readColumn(line: string): Column {
   const [, name = line, type = 'text', to] = /^(\S[^:]*?)\s*(?::\s*(\S.*?))?\s*(?:-+>\s*(\S.*))?$/.exec(line) ?? [];
-  return { name, type, to };
+  return { name: unmarked(name), type: unmarked(type), to: to && unmarked(to) };
 }

@@ -1,6 +1,4 @@
-import { z } from 'zod';
 import { type MadeName, outputOf, thingOf } from '#contract/ai/things.ts';
-import { code, markdown } from '#contract/ai/writing.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import type { ContentWriter } from '#service/ai/writer.ts';
 import board from '#service/ai/writers/board.ts';
@@ -51,9 +49,6 @@ function fromWriter(name: MadeName, description: string, writer: ContentWriter, 
   });
 }
 
-/** Models of ours write less at once than an agent does. */
-const anyLength = z.string().min(1).max(1_000_000);
-
 export const planningTools: readonly Tool[] = [
   fromWriter('kanban', 'Draws a Kanban board: columns with cards, each perhaps with a day on which it is due.', kanban),
   fromWriter('gantt', 'Draws a Gantt chart: groups of tasks, each with its first and last day.', gantt),
@@ -71,11 +66,8 @@ export const planningTools: readonly Tool[] = [
 export const writingTools: readonly Tool[] = [
   fromWriter('document', 'Puts a written document on the page, from markdown: headings, lists, tables, quotes.', markdownWriter, {
     clientComp: 'QZ_Document_ID',
-    shape: markdown.extend({ markdown: anyLength }),
   }),
-  fromWriter('code', 'Puts source code on the page, in the colours of its language.', codeWriter, {
-    shape: code.extend({ code: anyLength }),
-  }),
+  fromWriter('code', 'Puts source code on the page, in the colours of its language.', codeWriter),
   fromWriter('table', 'Draws a plain table of texts. For numbers and formulas take render_spreadsheet.', table),
 ];
 

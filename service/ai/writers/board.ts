@@ -7,44 +7,39 @@ import { writer } from '../writer.ts';
 
 const [width, height, gap, heading] = [180, 130, 20, 40];
 
-const amounts = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'];
+/** In letters and pixels, about. */
+const [inLine, lineHeight] = [20, 19];
 
-/** How many notes somebody wants who says so and asks for no columns: "Five sticky notes with ideas". */
-function amountIn(words = ''): number | undefined {
-  const [, amount = ''] =
-    /\b(\d{1,2}|[a-z]+)\s+(?:(?:more|new|short|sticky|post-?it|yellow)\s+)*(?:notes|stickies|post-?its)\b/i.exec(words) ?? [];
-  const count = Number(amount) || amounts.indexOf(amount.toLowerCase()) + 1;
-  return count > 0 && !/\b(?:columns?|groups?|each|per)\b/i.test(words) ? count : undefined;
+/** A long text needs a higher note. */
+function heightFor(text: string): number {
+  const lines = text.split('\n').reduce((count, line) => count + Math.max(1, Math.ceil(line.length / inLine)), 0);
+  return Math.max(height, lines * lineHeight + 30);
 }
 
 /** Columns of notes, each in a colour of its own, in the short form of components. */
 export default writer({
   asked: ['genwhiteboard'],
   answers: board,
-  reply({ title, columns }, { data, words }) {
+  reply({ title, columns }, { data }) {
     const tint = tintsOf(data.themeAccent);
     const colourOf = (column: number) => tint?.(column) ?? noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
-    const sheet = (text: string, x: number, y: number, colour: string) => ({
-      t: 'QZ_Note2',
-      x,
-      y,
-      w: width,
-      h: height,
-      text: htmlEncode(text),
-      fontSize: 15,
-      fc: [colour],
+    let x = 0;
+    const c = columns.flatMap(({ name, notes }, column) => {
+      const left = x;
+      const inRow = name ? 1 : Math.ceil(Math.sqrt(notes.length));
+      const bottoms: number[] = Array(inRow).fill(name ? heading : 0);
+      x += inRow * (width + gap) + gap;
+      const sheets = notes.map((note, index) => {
+        const { text, colour } = typeof note === 'string' ? { text: note, colour: undefined } : note;
+        const [place, h] = [index % inRow, heightFor(text)];
+        const y = bottoms[place] ?? 0;
+        bottoms[place] = y + h + gap;
+        const fc = [colour ? noteColours[colour] : colourOf(column)];
+        return { t: 'QZ_Note2', x: left + place * (width + gap), y, w: width, h, text: htmlEncode(text), fontSize: 15, fc };
+      });
+      const head = { t: 'QZ_Text', x: left, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
+      return name ? [head, ...sheets] : sheets;
     });
-    const amount = amountIn(words);
-    const inRow = Math.ceil(Math.sqrt(amount ?? 1));
-    const inRows = (text: string, index: number) =>
-      sheet(text, (index % inRow) * (width + gap), Math.floor(index / inRow) * (height + gap), colourOf(0));
-    const inColumn = ({ name, notes }: (typeof columns)[number], column: number) => {
-      const x = column * (width + 2 * gap);
-      const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
-      return [head, ...notes.map((text, row) => sheet(text, x, heading + row * (height + gap), colourOf(column)))];
-    };
-    const all = columns.flatMap(({ notes }) => notes);
-    const c = amount ? all.slice(0, amount).map(inRows) : columns.flatMap(inColumn);
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },

@@ -8,14 +8,13 @@ export default writer({
   asked: ['gendbdiagram'],
   answers: database,
   reply({ title, tables }) {
-    const known = new Set(tables.map(({ name }) => name));
     const nodeDataArray = tables.map(({ name, columns }) => ({
       key: name,
       text: name,
       columns: columns.map(({ name, type }) => ({ name, type })),
     }));
     const linkDataArray = tables.flatMap(({ name: from, columns }) =>
-      columns.flatMap(({ name, refersTo }) => (refersTo && known.has(refersTo) ? [{ from, to: refersTo, text: name }] : [])),
+      columns.flatMap(({ name, refersTo }) => (refersTo ? [{ from, to: refersTo, text: name }] : [])),
     );
     return diagramReply({ title, diagramType: 'database', nodeDataArray, linkDataArray });
   },

@@ -3,7 +3,8 @@ import { htmlEncode } from '#contract/markup.ts';
 import { writer } from '../writer.ts';
 
 const element = (tag: string, text: string) => `<${tag}>${htmlEncode(text)}</${tag}>`;
-const list = (points: readonly string[]) => (points.length > 0 ? `<ul>${points.map((point) => element('li', point)).join('')}</ul>` : '');
+const list = (points: readonly string[] = []) =>
+  points.length > 0 ? `<ul>${points.map((point) => element('li', point)).join('')}</ul>` : '';
 
 export default writer({
   asked: ['gendoc'],
@@ -11,7 +12,7 @@ export default writer({
   reply: ({ title, sections }) => ({
     generatedDoc: [
       element('h1', title),
-      ...sections.map(({ heading, text, points }) => element('h2', heading) + element('p', text) + list(points)),
+      ...sections.map(({ heading, text, points }) => element('h2', heading) + (text ? element('p', text) : '') + list(points)),
     ].join(''),
   }),
 });

@@ -2,16 +2,17 @@ import { expect, test } from 'vitest';
 import type { Writing } from '../../ai/Requests.ts';
 import { writeInTable } from './tables.ts';
 
-test('more rows of a table are others than it has, without the names of their fields before the texts', async () => {
-  const wanted = { names: ['City', 'Country'], lines: [{ name: 'Rome', about: 'City: Rome | Country: Italy' }] };
+test('the values of a column find their lines by number, and the user hears of those that are missing', async () => {
+  const lines = ['Rome', 'Rome', 'Oslo'].map((name) => ({ name, about: `City: ${name}` }));
+  const asking = { data: { tableOp: { kind: 'fill' }, wanted: { field: 'Country', names: [], lines } } } as unknown as Writing;
   const written = {
-    fields: [{ name: 'City' }, { name: 'Country' }],
-    rows: [
-      ['City: Rome', 'Country: Italy'],
-      ['City: Oslo', 'Norway: north'],
+    name: 'Country',
+    values: [
+      { line: 3, value: 'Norway' },
+      { line: 1, value: 'Italy' },
     ],
   };
-  const asking = { data: { tableOp: { kind: 'rows', count: 2 }, wanted } } as unknown as Writing;
-  const { generatedboardtable } = await writeInTable(asking, async () => ({ generatedboardtable: JSON.stringify(written) }));
-  expect(JSON.parse(String(generatedboardtable)).rows).toEqual([['Oslo', 'Norway: north']]);
+  const { generatedboardtable, problem } = await writeInTable(asking, async () => written);
+  expect(JSON.parse(String(generatedboardtable)).rows).toEqual([['Italy'], [''], ['Norway']]);
+  expect(problem).toBe('The AI has left 1 of 3 rows as they were.');
 });
