@@ -141,7 +141,7 @@ test('a server that never answers holds up its own user alone, and nothing is re
     const user = service.inside.accounts.find(username);
     if (!user) throw new Error('Nobody has signed up.');
     // Before there is anything to watch: the service looks by itself, too.
-    if (name === 'zoe') service.inside.database.run('UPDATE users SET isActive = 0 WHERE username = ?', username);
+    if (name === 'zoe') await service.changeRights('UPDATE users SET isActive = 0 WHERE username = ?', username);
     const { id } = service.inside.use(Automations).save(user, { ...cards, make: exampleAutomation.make, in: exampleAutomation.in });
     service.inside.use(Automations).toggle(user, id as string, true);
   }

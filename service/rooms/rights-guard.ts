@@ -4,8 +4,9 @@ import type { Database } from '../store/Database.ts';
 const rights = {
   projectMembers: 'type, sharePerm',
   spaceMembers: 'type, sharePerm',
-  projects: 'spaceId, readonly, deletedon',
-  spaces: 'deletedon',
+  projects: 'spaceId, company, readonly, deletedon',
+  spaces: 'clientid, deletedon',
+  users: 'username, isActive',
 };
 
 /** What is erased for good takes its members along; until then it lay in the trash, where nobody writes. */

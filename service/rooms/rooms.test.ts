@@ -101,7 +101,8 @@ test.each<[string, (id: string, spaceId: string) => Promise<unknown>]>([
 
 test('whoever takes a right away past the windows is refused, so that no call forgets them', () => {
   const { database } = service.inside;
-  for (const sql of ['DELETE FROM projectMembers', "UPDATE spaceMembers SET type = 'Reviewer'", 'UPDATE projects SET readonly = 1'])
+  const ways = ['DELETE FROM projectMembers', "UPDATE spaceMembers SET type = 'Reviewer'", 'UPDATE projects SET readonly = 1'];
+  for (const sql of [...ways, 'UPDATE users SET isActive = 0'])
     expect(() => database.run(sql)).toThrow('whoever writes there finishes first');
 });
 

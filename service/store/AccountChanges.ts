@@ -6,9 +6,9 @@ import { Trash } from './Trash.ts';
 export class AccountChanges {
   constructor(private readonly service: Service) {}
 
+  /** Within `rooms.changeRights`: open windows know the user by the former address. */
   rename(username: string, newUsername: string): void {
     this.service.database.run('UPDATE users SET username = ? WHERE username = ?', newUsername, username);
-    this.service.rooms.checkRights();
   }
 
   /** Erases the account with its workspaces and its projects in none. What it has made in the workspaces of others is theirs. */

@@ -80,7 +80,7 @@ test.each(['renamed', 'deleted'])('nothing stays under the address of an account
   await projects.deletePage(cleo, { projectid: made[2], eid: 'one' });
 
   const changes = service.inside.use(AccountChanges);
-  if (fate === 'renamed') changes.rename(cleo.username, 'new@example.com');
+  if (fate === 'renamed') await service.inside.rooms.changeRights(() => changes.rename(cleo.username, 'new@example.com'));
   else await changes.remove(cleo.username);
 
   // A sign-in remembers under which address it began, and an edit which window made it.

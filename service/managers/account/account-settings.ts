@@ -109,22 +109,22 @@ async function mailAddressLink({ service, user, credentials }: Caller, newUserna
   return 'verify';
 }
 
-function changeAddress(service: Service, key: string): void {
-  const { accounts, database, mails } = service;
-  const change = database.get<{ username: string; newUsername: string }>(
-    'SELECT username, newUsername FROM addressChanges JOIN users USING (username, passwordHash) WHERE hash = ? AND addressChanges.createDate > ?',
-    hashSecret(key),
-    Date.now() - linkLifetime,
-  );
-  if (!change) throw new Refusal('This link was used or is older than one hour: ask for a new one in the account settings.');
-  const { username, newUsername } = change;
-  if (accounts.find(newUsername)) throw new Refusal('A Quazel account already exists with this Email ID');
-  database.transaction(() => {
+async function changeAddress(service: Service, key: string): Promise<void> {
+  const { accounts, database, mails, rooms } = service;
+  const { username, newUsername } = await rooms.changeRights(() => {
+    const change = database.get<{ username: string; newUsername: string }>(
+      'SELECT username, newUsername FROM addressChanges JOIN users USING (username, passwordHash) WHERE hash = ? AND addressChanges.createDate > ?',
+      hashSecret(key),
+      Date.now() - linkLifetime,
+    );
+    if (!change) throw new Refusal('This link was used or is older than one hour: ask for a new one in the account settings.');
+    if (accounts.find(change.newUsername)) throw new Refusal('A Quazel account already exists with this Email ID');
     // Links that went to the former address open nothing any more.
-    database.run('DELETE FROM passwordResets WHERE username = ?', username);
-    database.run('DELETE FROM addressChanges WHERE username = ?', username);
-    accounts.markVerified(username);
-    service.use(AccountChanges).rename(username, newUsername);
+    database.run('DELETE FROM passwordResets WHERE username = ?', change.username);
+    database.run('DELETE FROM addressChanges WHERE username = ?', change.username);
+    accounts.markVerified(change.username);
+    service.use(AccountChanges).rename(change.username, change.newUsername);
+    return change;
   });
   mails.send({ to: username, subject: 'Your Quazel ID has been changed', text: `From now on you sign in to Quazel as ${newUsername}.` });
 }

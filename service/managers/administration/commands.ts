@@ -43,9 +43,9 @@ export const commands: Record<string, Command> = {
     return `${user.username} is closed.${heir ? ` ${heir.username} has its spaces and boards.` : advice}`;
   },
 
-  reopen(service, address) {
+  async reopen(service, address) {
     const user = find(service, address);
-    service.accounts.setActive(user, true);
+    await service.rooms.changeRights(() => service.accounts.setActive(user, true));
     return `${user.username} can sign in again.`;
   },
 

@@ -72,7 +72,8 @@ function scim<Shapes extends z.ZodRawShape>(
       try {
         await check?.(teams, findTeam(), given);
         // The token may have been replaced in the meantime.
-        return service.database.transaction(() => work(new Members(service, findTeam()), given, reply));
+        const answer = () => work(new Members(service, findTeam()), given, reply);
+        return request.method === 'GET' ? answer() : await service.rooms.changeRights(answer);
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         reply.code(error.status);

@@ -121,7 +121,9 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   const isIn = (words: string) =>
     words.trim() !== '' && texts.some(({ now, before }) => holdsWords(now, words) && !(before && holdsWords(before, words)));
   for (const [field, each] of typed) {
-    const words = field.isConnected ? wordsIn(field) : each.words;
+    const now = field.isConnected ? wordsIn(field) : '';
+    // Its owner has taken them out of it.
+    const words = isNothing(now, each.first) ? each.words : now;
     if (!isIn(words)) continue;
     Object.assign(each, { first: words, words, isGoingOn: false });
     stored.set(each.id, { words, date: Date.now() });

@@ -8,7 +8,7 @@ const pause = 2000;
 
 /** Tells somebody why they cannot go on writing. What they have typed can be pasted, and lies in the drawer; their next letters are no commands. */
 export function keepLostWords(reason: string, typed: string): void {
-  restUntilPause();
+  restUntilPause(rest);
   if (!typed.trim()) {
     notice(reason, { time: 6000 });
     return;
@@ -19,11 +19,22 @@ export function keepLostWords(reason: string, typed: string): void {
   copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));
 }
 
-/** The rest of what somebody is typing is no command, until they pause, press something or use a key with Ctrl. */
-export function restUntilPause(): void {
+/** What the drawer calls the letters that came after their field had gone. */
+export const rest = 'The end of what you wrote';
+
+/**
+ * The rest of what somebody is typing is no command, until they pause, press something or use a key with Ctrl. Under a name it lies in the
+ * drawer then: who looks at the keys types on for a while.
+ */
+export function restUntilPause(name = ''): void {
   const over = new AbortController();
   const options = { signal: over.signal, capture: true };
-  const end = () => over.abort();
+  let typed = '';
+  const end = () => {
+    over.abort();
+    if (name && typed.trim()) void leaveWords(name, typed).then(async () => (await import('../kept/offer.ts')).offerKept());
+    typed = '';
+  };
   let timer = setTimeout(end, pause);
   const keep = (event: KeyboardEvent) => {
     const isCommand = event.ctrlKey || event.metaKey || event.key === 'Escape' || event.key === 'Tab';
@@ -33,6 +44,8 @@ export function restUntilPause(): void {
     }
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (event.key === 'Backspace') typed = typed.slice(0, -1);
+    else typed += event.key === 'Enter' ? '\n' : event.key.length === 1 ? event.key : '';
     clearTimeout(timer);
     timer = setTimeout(end, pause);
   };

@@ -1,6 +1,6 @@
 import { isLibraryID } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
-import { restUntilPause } from '#common/widgets/lost-words.ts';
+import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
@@ -70,7 +70,7 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     const ok = await editor.saveNow();
     if (goesOn) return { ok };
     // The field closes only now, and the next letters are no commands.
-    if (editor.isWriting) restUntilPause();
+    if (editor.isWriting) restUntilPause(rest);
     await editor.finishWork();
     return { ok };
   },

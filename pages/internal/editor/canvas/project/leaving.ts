@@ -1,3 +1,4 @@
+import { keepTyped } from '#common/kept/typing.ts';
 import { isAnythingUnfinished, lossesNow, storeUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
@@ -38,6 +39,8 @@ export const leavingOperations = {
 
   /** Ends what the user is writing, and waits until the service has what it can take at once. */
   async finishWork(): Promise<void> {
+    // Some fields hand their words over as they close: what these were is seen before.
+    void keepTyped();
     this.endWriting();
     await storeUnfinished();
     await qz_main.docsController?.document.flush();
