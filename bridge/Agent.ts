@@ -171,8 +171,12 @@ export class Agent {
     const lend = (hands: PageHands) => {
       turn.hands = hands;
     };
-    const without = [...notForAgents, ...(mayAsk(query) ? [] : ['ask'])];
-    const answer = answerOnPage({ ...talker, model: model.withTools(tools) }, query, { ...place, role: 'agent', without, lend });
+    const answer = answerOnPage({ ...talker, model: model.withTools(tools) }, query, {
+      ...place,
+      role: 'agent',
+      without: notForAgents,
+      lend,
+    });
     return answer.finally(() => this.tools.close(tools));
   }
 
@@ -224,12 +228,5 @@ export class Agent {
     }
   }
 }
-
-/** Of a wish that is asked about in a form first, in characters. */
-const longestAsked = 1000;
-
-/** Whoever has chosen something already, or brings something along, has said what there is to say. */
-const mayAsk = ({ question, skipIntake, imageChoice, attachedImageUrl, instructions, makes, reference }: Question): boolean =>
-  question.length <= longestAsked && !(skipIntake || imageChoice !== undefined || attachedImageUrl || instructions || makes || reference);
 
 const explain = (error: unknown): string => sentenceOf(error as Error);

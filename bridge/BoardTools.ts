@@ -18,6 +18,8 @@ interface BoardTool {
   readonly shape: z.ZodType;
   /** What the user sees while it runs. */
   readonly label: string;
+  /** What the user reads beside that; usually the first text that it is given. */
+  detail?(given: { readonly title?: string }): string;
   /** It needs the service, which a local file has not. */
   readonly isOnline?: boolean;
   run(turn: Turn, given: never): Promise<unknown>;
@@ -146,7 +148,11 @@ export class BoardTools {
         if (found) return useTool(turn, found, args);
         if (page) {
           const run = (_: Turn, given: never) => usePageTool(turn, page, given);
-          return useTool(turn, { ...page, shape: page.inputSchema, label: labels[name] ?? 'Working on the board', run }, args);
+          return useTool(
+            turn,
+            { ...page, shape: page.inputSchema, label: labels[name] ?? 'Working on the board', detail: ({ title = '' }) => title, run },
+            args,
+          );
         }
         return pencil && draw(turn, pencil, args);
       },
@@ -154,11 +160,12 @@ export class BoardTools {
   }
 }
 
-async function useTool(turn: Turn, { shape, label, run }: BoardTool, args: Arguments): Promise<string | Told> {
+const firstText = (given: object): string => String(Object.values(given).find((value) => typeof value === 'string') ?? '');
+
+async function useTool(turn: Turn, { shape, label, run, detail = firstText }: BoardTool, args: Arguments): Promise<string | Told> {
   const given = read(shape, args);
-  const [detail = ''] = Object.values(Object(given)).filter((value) => typeof value === 'string');
   const work = () => run(turn, given as never);
-  const answer = await showStep(turn, label, String(detail), work);
+  const answer = await showStep(turn, label, detail(Object(given)), work);
   return told(answer);
 }
 

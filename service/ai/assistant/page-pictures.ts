@@ -6,10 +6,6 @@ import { parseShallow } from '../../base/shallow.ts';
 /** So many of a page are offered. */
 const most = 12;
 
-/** The address of a web page whose pictures the words ask for. */
-export const pageWanted = (words: string): string | undefined =>
-  /\b(?:images?|pictures?|photos?|logos?)\b/i.test(words) ? /https?:\/\/[^\s<>"']+/.exec(words)?.[0].replace(/[.,;:!?)]+$/, '') : undefined;
-
 /** The pictures that a web page shows, each once. They are only fetched when somebody looks at them. */
 export async function picturesOf(address: string): Promise<WindowCalls['webimages']['images']> {
   const page = await fetchOutside(address, { largest: 3 * 2 ** 20, mayCut: true, accept: 'text/html, image/*' });

@@ -53,13 +53,13 @@ test('a wish is answered in one request, which has the words, the board and what
   expect(steps).toEqual([expect.objectContaining({ do: 'edit', c: [{ t: 'QZ_ConnectorPath', from: { id: 'a' }, to: { id: 'b' } }] })]);
   expect(server.asked).toHaveLength(2);
   const said = JSON.stringify(server.asked[1]?.messages);
-  for (const part of ['What does a roll cost?', 'Roll: 0.60', '2 Note', '3 Cake | 28']) expect(said).toContain(part);
+  for (const part of ['What does a roll cost?', 'Roll: 0.60', '2 Note', '4 Cake | 28']) expect(said).toContain(part);
 });
 
 test('what a model writes in a table is taken as it is, and a number that is none is told to it', async () => {
   const { ask, server } = await open(({ messages }) => {
     const id = messages.at(-1)?.role === 'tool' ? 3 : 9;
-    return { calls: [call('write', { id, lines: [{ do: 'write', line: 3, text: 'Cake | 33.6' }] })] };
+    return { calls: [call('write', { id, lines: [{ do: 'write', line: 4, text: 'Cake | 33.6' }] })] };
   });
   const { steps } = await ask('Add VAT of 20 % to the cake');
   expect(JSON.stringify(steps)).toContain('33.6');
@@ -103,7 +103,7 @@ test('a board that a server refuses as too long is told in fewer words', async (
 test('a model whose server takes no tools answers the same in one form, and is asked once more after it has looked', async () => {
   const answers = [
     { say: '', calls: [{ tool: 'look', input: { id: 3 } }] },
-    { say: 'Now it is 30.', calls: [{ tool: 'write', input: { id: 3, lines: [{ do: 'write', line: 3, text: 'Cake | 30' }] } }] },
+    { say: 'Now it is 30.', calls: [{ tool: 'write', input: { id: 3, lines: [{ do: 'write', line: 4, text: 'Cake | 30' }] } }] },
   ];
   const { ask, server } = await open((request) =>
     request.tools ? { status: 400, error: 'This model does not support tools' } : JSON.stringify(answers.shift()),

@@ -276,20 +276,19 @@ test('a thumb counts once for each thing, and only from who is there to edit', a
 test('a step of the autopilot works only what its window has listed, and is no longer decided once the run has ended', async () => {
   const asking = await join(ada);
   const decide = async (reqid: string, ref: string) => {
-    const isFirst = ({ messages }: TestRequest) => /^Somebody wants/.test(String(messages[0]?.content));
-    script = (request) => (ref ? JSON.stringify(isFirst(request) ? { way: 'work' } : { next: 'Go on', do: 'click', ref }) : 'nothing');
+    script = () => (ref ? JSON.stringify({ next: 'Go on', do: 'click', ref }) : 'nothing');
     const things = [{ ref: 'e1', takes: 'press', region: 'menu', name: 'Delete all notes', says: 'button' }];
     const view = { goal: 'Open it', focus: '', done: [], note: '', files: [], earlier: [], things };
     expect(await asking.call('autopilot', { op: 'next', reqid, runId: 'run', ...view })).toEqual({});
   };
-  await decide('ap_1', 'Delete all notes');
+  await decide('ap_1', 'e1');
   expect(await asking.until(({ reqid }) => reqid === 'ap_1')).toMatchObject({
     cmd: 'autopilot',
     data: { action: { do: 'click', ref: 'e1' } },
   });
   // What stands in the window is material, and never a wish of the user.
   expect(words()).toMatch(/<content>.*Delete all notes\\?" button.*<\/content>.*Goal: Open it/s);
-  await decide('ap_2', 'e1');
+  await decide('ap_2', 'e2');
   expect(await asking.until(({ reqid }) => reqid === 'ap_2')).toMatchObject({ error: expect.any(String) });
   await decide('ap_3', '');
   await asking.call('autopilot', { op: 'end', reqid: 'ap_4', runId: 'run' });

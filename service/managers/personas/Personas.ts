@@ -5,6 +5,7 @@ import type { PersonaTurn } from '#contract/ai/persona.ts';
 import type { HeardOf, Interaction, PersonaAnswer, PersonaDone, PersonaMessage, PersonaNews } from '#contract/rooms/personas.ts';
 import { placeOf } from '../../ai/assistant/Assistant.ts';
 import type { Talker } from '../../ai/assistant/converse.ts';
+import { cutTo } from '../../ai/assistant/Memory.ts';
 import { answerOnPage } from '../../ai/assistant/page-turn.ts';
 import { tool } from '../../ai/assistant/tool.ts';
 import { type Asking, cancelled, Requests } from '../../ai/Requests.ts';
@@ -247,11 +248,13 @@ export class Personas {
     const past = turns.slice(0, -keptWhole);
     const last = past.at(-1);
     if (turns.length < noteAfter || !last) return;
-    const { instructions, examples } = await instructionsOf('notes');
-    const said = past.flatMap((turn) => turn.said.map(({ role, content }) => `${role}: ${String(content).slice(0, 600)}`));
+    const { instructions } = await instructionsOf('notes');
+    const { model } = this.service.use(Requests);
+    const asked = { signal: AbortSignal.timeout(300_000), ...(modeltype && { model: modeltype }) };
+    const said = past.flatMap((turn) => turn.said.map(({ role, content }) => `${role}: ${content}`));
     const content = `Noted before:\n${linesOf(before.summary, before.facts) || 'Nothing'}\n\nSaid since:\n${said.join('\n')}`;
-    const request = { instructions, examples, content, words: 'Note what matters.', signal: AbortSignal.timeout(300_000) };
-    const { answer } = await this.service.use(Requests).model.fill(notes, { ...request, ...(modeltype && { model: modeltype }) });
+    const room = (await model.context(asked)) * 0.8;
+    const { answer } = await model.fill(notes, { ...asked, instructions, content: cutTo(room, content), words: 'Note what matters.' });
     memory.note({ ...answer, seq: last.seq });
   }
 }

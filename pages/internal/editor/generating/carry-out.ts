@@ -1,6 +1,7 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { hasItems } from '../components/base/items.ts';
 import { getRefactoredText } from '../components/base/layers.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { isLocked } from '../model/PropertyStore.ts';
@@ -128,16 +129,18 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   return [];
 }
 
-/** Some kinds keep their words without markup. */
-function withPlainWords(record: CompactComponent, page: QZ_Page): CompactComponent {
+/** Some kinds keep their words without markup, and others have an item in each line. */
+function asKept(record: CompactComponent, page: QZ_Page): CompactComponent {
   const { t, id = '', text } = record;
-  const name = t ? undefined : page.getComponentByCID(id)?.plainText;
-  return name && typeof text === 'string' ? { ...record, [name]: getRefactoredText(text) } : record;
+  const component = t ? null : page.getComponentByCID(id);
+  if (!component || typeof text !== 'string') return record;
+  if (component.plainText) return { ...record, [component.plainText]: getRefactoredText(text) };
+  return hasItems(component) ? { ...record, text: text.replaceAll('<br>', '\n') } : record;
 }
 
 /** Changes single things, removes some and adds others. What people have written meanwhile stays. */
 async function edit(editor: EditorController, page: QZ_Page, given: Step<'edit'>): Promise<readonly QZ_Component[]> {
-  const all = (given.c as readonly CompactComponent[]).map((record) => withPlainWords(record, page));
+  const all = (given.c as readonly CompactComponent[]).map((record) => asKept(record, page));
   const c = all.filter(({ t }) => t);
   const [change, add, room] = await Promise.all([
     prepareLayout(editor, { c: all.filter(({ t }) => !t) }),
