@@ -5,8 +5,8 @@ import type { Line, Lines } from './writer.ts';
 export class WrongForm extends Error {}
 
 /** As the model reads them. */
-export const numbered = ({ title, lines }: Lines): string =>
-  [`Title: ${title}`, ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
+export const numbered = ({ title, lines, isText }: Lines): string =>
+  [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
 
 export const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
 

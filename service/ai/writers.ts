@@ -61,15 +61,17 @@ export async function changeByLines(
   const { present } = request;
   const write = (given: readonly LineChange[], title: string | null) =>
     changing.write(changeLines(changing.read(present), given, title), structuredClone(present));
+  const before = changing.read(present);
   const shape = changes.superRefine(({ changes, title }, { addIssue }) => {
     try {
       write(changes.filter(isDone), title);
+      if (title && title !== before.title && isDeepStrictEqual(write([], title), write([], null))) throw new WrongForm(noTitle);
     } catch (error) {
       if (!(error instanceof WrongForm)) throw error;
       addIssue({ code: 'custom', message: error.message });
     }
   });
-  const told = await requestFor(['changes', name], request, [changing.hint?.(present)], numbered(changing.read(present)));
+  const told = await requestFor(['changes', name], request, [!before.isText && goesAlong, changing.hint?.(present)], numbered(before));
   const { answer } = await model.fill(shape, told);
   const refused = answer.changes.flatMap((change) => (change.do === 'refuse' ? change.reason : [])).join(' ');
   const reply = write(answer.changes.filter(isDone), answer.title);
@@ -77,12 +79,20 @@ export async function changeByLines(
   return { ...reply, ...(refused && { problem: refused }) };
 }
 
+const noTitle = 'It has no title beside its lines: "title" has to be null.';
+const goesAlong = 'What stands beneath a heading ("# ") or below a line (with one more ">") goes with it, unless you name it too.';
+
 const isDone = (change: LineChange | { readonly do: 'refuse' }): change is LineChange => change.do !== 'refuse';
 
 const wholeAnew = 'The content is what is there. Answer all of it, with what the user wants changed; everything else stays to the letter.';
 
 /** The user's words go as they are, behind all that they are about. */
-async function requestFor(names: readonly string[], request: ContentRequest, rules: readonly (string | undefined)[], present?: string) {
+async function requestFor(
+  names: readonly string[],
+  request: ContentRequest,
+  rules: readonly (string | false | undefined)[],
+  present?: string,
+) {
   const { words, signal, pictures, model, tell } = request;
   const told = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
   const content = present && request.content ? `${present}\n\nWhat came with the words of the user:\n${request.content}` : present;

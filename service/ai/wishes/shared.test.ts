@@ -83,4 +83,19 @@ await testWishes([
     answer: { title: 'Shop', steps: ['Bread', 'Milk'].map((text, index) => ({ id: index + 1, text, next: [] })) },
     becomes: { title: 'Shop', nodeDataArray: [{ text: 'Bread' }, { text: 'Milk' }] },
   },
+  {
+    in: 'QZ_Markdown2_ID',
+    has: '# Rules\n\n## Phones\n\nNone at the table.\n\n## Shoes\n\nStay outside.',
+    wish: 'call it House rules, and without the shoes',
+    first: [{ title: 'House rules', changes: [] }, 'no title beside its lines'],
+    answer: [{ do: 'write', line: 1, text: '# House rules' }, ...[6, 7, 8, 9].map((line) => ({ do: 'remove', line }))],
+    becomes: { generatedDoc: '# House rules\n\n## Phones\n\nNone at the table.' },
+  },
+  {
+    in: 'QZ_CodeBlock_ID',
+    has: { title: 'Sum', language: 'Python', code: 'total = 1 + 2\n\n# Tell it\nprint(total)\n' },
+    wish: 'no comment in it',
+    answer: [{ do: 'remove', line: 4 }],
+    becomes: { generatedDoc: 'total = 1 + 2\n\nprint(total)\n', codeLanguage: 'Python', codeTitle: 'Sum' },
+  },
 ]);

@@ -19,7 +19,7 @@ interface Wish {
   readonly first?: readonly [answer: object, reason: string];
   /** A list is one of changes, under the title that is there. */
   readonly answer: object;
-  /** The content that arrives; where an answer has several fields, all of them. */
+  /** The content that arrives; where that is a text, or several fields, all of them by their names. */
   readonly becomes?: object;
   /** What the user reads besides, or instead. */
   readonly problem?: string;
@@ -80,14 +80,15 @@ const textOf = (content: unknown): string =>
 
 /** What people have written, of which the model has to know all: texts of several words. */
 function phrasesIn(content: unknown): string[] {
-  if (typeof content === 'string') return /\S\s+\S/.test(content) ? [content] : [];
+  if (typeof content === 'string') return content.split(/[\n,]/).filter((line) => /\S\s+\S/.test(line));
   return Object.values(Object(content)).flatMap(phrasesIn);
 }
 
-/** Without markup, and whatever stands for its line breaks. */
-const plain = (text: string) => text.replaceAll(/<[^>]*>|[\s/]+/g, '');
+/** Without markup, and what stands for line breaks or keeps a mark from being one. */
+const plain = (text: string) => text.replaceAll(/<[^>]*>|\\+n?|[\s/]+/g, '');
 
 function contentOf(fields: Record<string, unknown>): unknown {
   const read = Object.entries(fields).map(([name, value]) => [name, /^[[{]/.test(String(value)) ? JSON.parse(String(value)) : value]);
-  return read.length === 1 ? read[0]?.[1] : Object.fromEntries(read);
+  const [[, first] = []] = read;
+  return read.length === 1 && typeof first === 'object' ? first : Object.fromEntries(read);
 }
