@@ -124,18 +124,22 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.getByRole('button', { name: 'New space' }).click();
   await page.keyboard.type('Team');
   await page.keyboard.press('Enter');
-  await page.locator('.qzWSGroupTitle').getByText('Team', { exact: true }).waitFor();
+  // Its first board asks for a name.
+  await page.locator('#qzBoardStarter').waitFor();
+  await page.keyboard.type('Team plans');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Team plans', 'Plans']);
   await page.locator('button.board-title').click();
   await page.getByRole('menuitem', { name: 'Rename…' }).click();
   await page.keyboard.type('Our plans');
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Our plans']);
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Our plans', 'Plans']);
 
   // Whoever goes on typing names the board that is still on its way.
   await page.getByRole('button', { name: 'New board', exact: true }).click();
   await page.keyboard.type('Ideas for Q3');
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Ideas for Q3', 'Our plans']);
+  await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Ideas for Q3', 'Our plans', 'Plans']);
 
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByRole('button', { name: 'Site map templates' }).click();
@@ -147,7 +151,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await show(page, '8-site-map');
   await expect
     .poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts())
-    .toEqual(['Company website', 'Ideas for Q3', 'Our plans']);
+    .toEqual(['Company website', 'Ideas for Q3', 'Our plans', 'Plans']);
 });
 
 async function signUp(app: Application): Promise<Page> {

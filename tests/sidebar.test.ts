@@ -20,12 +20,10 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await expect.poll(() => titles(page, 'private')).toEqual(['Plans']);
   await page.locator('#qzPrivateBoardTag').waitFor();
 
-  // The board stays until a first one of the new space is asked for. The note is not saved yet when the window leaves for that.
+  // The note is not saved yet when the window leaves for the first board of the new space.
   await page.getByRole('button', { name: 'New space' }).click();
   await page.getByLabel('Name', { exact: true }).fill('Research');
   await page.getByRole('button', { name: 'Create', exact: true }).click();
-  await page.locator('.qzWSGroupRow', { hasText: 'Research' }).hover();
-  await page.getByRole('button', { name: 'New board in Research' }).click();
   await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);

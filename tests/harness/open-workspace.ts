@@ -24,12 +24,10 @@ export async function enterWorkspace(app: Application, id: string): Promise<Page
   return page;
 }
 
-/** Waits until the window has this board, beside the live sidebar, and its user has seen where the rows are by now. */
+/** Waits until the window has this board, beside the live sidebar. */
 export async function shows(page: Page, id: string): Promise<void> {
   await page.locator(`.is-painted #qzWSSidebar:not([inert]) [aria-current="page"][data-id="${id}"]`).waitFor();
   await page.waitForFunction((id) => globalThis.qz_main?.sidebarController && qz_main.editorController?.projectObj?.id === id, id);
-  // A press that comes sooner is for the row that was there before.
-  await page.waitForTimeout(300);
 }
 
 export const row = (page: Page, gid: string, title: string) =>

@@ -196,7 +196,6 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   private destroy(): void {
     for (const timer of Object.values(this.timers)) clearTimeout(timer);
-    this.click?.abort();
     notInNextFrame(this.drawDue);
     document.body.classList.remove('qzWSOpen', 'qzWSAnim');
     this.element.remove();

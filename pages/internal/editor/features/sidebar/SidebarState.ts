@@ -3,7 +3,6 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AICredits } from '#subjects/account/ai-credits.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { DerezBarController } from './bar/DerezBarController.ts';
-import { beginsAside, isHiddenByUser } from './hidden.ts';
 import { Listing } from './Listing.ts';
 import type { SlimProject } from './records.ts';
 
@@ -13,14 +12,6 @@ export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space:
 export interface RowPlace {
   gid: string;
   id?: string;
-}
-
-/** A row and its place in the window. The head of a group has an empty id. */
-export interface ShownRow extends Required<RowPlace> {
-  left: number;
-  right: number;
-  top: number;
-  bottom: number;
 }
 
 /** When and where the hand has pressed: in milliseconds, like `Date.now()`, and in the window. */
@@ -69,8 +60,6 @@ export class SidebarState {
   pressed: PressedRow | null = null;
   /** Pressed while the window was on its way to another board already. */
   instead: RowPlace | null = null;
-  /** The rows as the page has last shown them, once it leaves. */
-  shownRows: ShownRow[] = [];
   /** The recent boards in their new order, while somebody has their hand on the list. */
   laterRecents: SlimProject[] | null = null;
   /** The automation that shows over the board, an empty text for all of them, or null for none. */
@@ -80,16 +69,12 @@ export class SidebarState {
 
   /** The user has opened the sidebar beside a cramped canvas. */
   keepOpen = false;
-  autoHidden = !isHiddenByUser() && beginsAside();
+  autoHidden = false;
 
   /** Changes that show already, and that the service has not answered; and how many there have been. */
   pendingChanges = 0;
   changes = 0;
-  readonly timers = { refresh: 0, slide: 0 };
-  /** When the button went down on a row, as the `timeStamp` of events. */
-  pressBegan = 0;
-  /** On a row, as long as it may become a double one. */
-  click?: AbortController;
+  readonly timers = { refresh: 0, slide: 0, open: 0 };
 
   constructor(readonly editor: EditorController) {
     qz_main.derezBarController ??= new DerezBarController(editor);

@@ -11,7 +11,7 @@ import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 import { followPresses, insteadOfThis, newsBefore, paintHandoff, pressedBefore, pressOf, rowBeneath } from './handoff.ts';
-import { beginsAside, isHiddenByUser } from './hidden.ts';
+import { isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import type { Press, RowPlace } from './SidebarState.ts';
 
@@ -36,7 +36,7 @@ export const sidebar: Feature = {
   prepare({ lifetime }) {
     if (!QZ_WorkspaceSidebar.isEnabled()) return;
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
-    document.body.classList.toggle('qzWSOpen', !isHiddenByUser() && !beginsAside());
+    document.body.classList.toggle('qzWSOpen', !isHiddenByUser());
     const press = (event: PointerEvent) => {
       const row = rowBeneath(event);
       // What is typed after a second press is for the name.

@@ -3,7 +3,7 @@ import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { placeNews } from './news/place-news.ts';
-import type { Press, PressedRow, RowPlace, ShownRow } from './SidebarState.ts';
+import type { Press, PressedRow, RowPlace } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -13,8 +13,6 @@ interface Handoff {
   from: string | null;
   html: string;
   scroll: number;
-  /** The rows as its user has last seen them. */
-  shownRows: ShownRow[];
   pressed: PressedRow | null;
   /** Pressed when this way had begun: the next page goes on there. */
   instead: RowPlace | null;
@@ -28,11 +26,6 @@ interface Handoff {
 
 /** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
 const latestSecond = 500;
-/** A hand that has rested for longer may have seen that another row lies under it by now, and mean that. */
-const longestRest = 1000;
-
-/** Rows can move with the page. So long, in milliseconds, a hand still goes to where it has seen them before. */
-const longestReaction = 300;
 
 /** Of a button in a row, in pixels. */
 const buttonWidth = 24;
@@ -40,23 +33,21 @@ const buttonWidth = 24;
 let taken: Handoff | undefined;
 let isDown = false;
 let news: HTMLElement | null = null;
-/** When the copy of the sidebar has come into sight. */
-let shownAt = Number.POSITIVE_INFINITY;
 
 export function writeHandoff(
   id: string,
   from: string | null,
-  { pressed = null, instead = null, shownRows = [], meetings = [] }: Partial<Handoff> = {},
+  { pressed = null, instead = null, meetings = [] }: Partial<Handoff> = {},
 ): void {
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, shownRows, pressed, instead, isDown, news, meetings };
+  const handoff: Handoff = { id, from, html, scroll, pressed, instead, isDown, news, meetings };
   writeStored(key, handoff, 'sessionStorage');
 }
 
 /** Where a press opens a board or folds a group, and not where it changes the row's icon, or the row's buttons show under the pointer. */
-export const rowsInPlace = (): ShownRow[] =>
+const rowsInPlace = () =>
   [...document.querySelectorAll('#qzWSSidebar [data-gid] > :is(.qzWSItemTitle, .qzWSGroupTitle)')].map((title) => {
     const row = title.parentElement as HTMLElement;
     const { gid = '', id = '' } = row.dataset;
@@ -81,7 +72,6 @@ export function paintHandoff(): boolean {
   // With the next frame: now the browser would lay out the window that is still to be filled.
   requestAnimationFrame(() => {
     if (handoff.scroll) copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
-    shownAt = performance.now();
   });
   return true;
 }
@@ -121,8 +111,8 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
 }
 
 /** Whether this press is the second of a double click. */
-export const isSecondPress = (first: Press, { at, x, y }: Press, latest = latestSecond): boolean =>
-  at - first.at < latest && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
+export const isSecondPress = (first: Press, { at, x, y }: Press): boolean =>
+  at - first.at < latestSecond && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
 
 export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press => ({
   at: performance.timeOrigin + timeStamp,
@@ -131,8 +121,8 @@ export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press =>
 });
 
 /**
- * The row that a press is for, where that cannot take it itself: the sidebar is a copy, the page is leaving, or other rows have come to lie
- * under the hand with the page, as after a search.
+ * The row that a press is for, where that cannot take it itself: the sidebar is a copy, the page is leaving, or it is the second one of a
+ * double click, whose row has moved away with the page, as after a search.
  */
 export function rowBeneath(event: PointerEvent): RowPlace | null {
   const { target, button } = event;
@@ -140,32 +130,28 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover], input') !== null;
   if (!list || isElsewhere || button !== 0 || !isAt(event, list.getBoundingClientRect())) return null;
   const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
-  const before = rowBefore(event);
+  const first = rowAgain(event);
   const findPresent = () => rowsInPlace().find((row) => isAt(event, row));
-  if (isCovered) return before ?? findPresent() ?? null;
-  if (!before) return null;
+  if (isCovered) return first ?? findPresent() ?? null;
+  if (!first) return null;
   const present = findPresent();
-  if ((before.id || before.gid) === (present?.id || present?.gid)) return null;
+  if (first.id === present?.id) return null;
   // What lies there by now takes neither focus nor click.
   event.preventDefault();
   list.setPointerCapture(event.pointerId);
-  return before;
+  return first;
 }
 
 /** The row that has led here, where the hand is still there and presses it again. */
 function rowAgain(event: PointerEvent): RowPlace | undefined {
   const first = pressedBefore();
-  return first && isSecondPress(first, pressOf(event), longestRest) ? first : undefined;
+  return first && isSecondPress(first, pressOf(event)) ? first : undefined;
 }
 
-/** The row for which the hand has set out on the page before: that of the first press of two, or the one that it has seen there. */
-function rowBefore(event: PointerEvent): RowPlace | undefined {
-  const isSoon = event.timeStamp - shownAt < longestReaction;
-  return rowAgain(event) ?? (isSoon ? taken?.shownRows.find((row) => isAt(event, row)) : undefined);
-}
-
-const isAt = ({ clientX, clientY }: PointerEvent, { left, right, top, bottom }: Omit<ShownRow, keyof RowPlace>): boolean =>
-  clientX >= left && clientX < right && clientY >= top && clientY < bottom;
+const isAt = (
+  { clientX, clientY }: PointerEvent,
+  { left, right, top, bottom }: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
+): boolean => clientX >= left && clientX < right && clientY >= top && clientY < bottom;
 
 /** Stands where the card with the news has stood, until that is there again. */
 export function newsBefore(): HTMLElement | null {

@@ -194,7 +194,7 @@ test('a group folds also when its head is pressed while a board is on its way', 
   expect(sidebar.state.expanded.default).toBe(false);
 });
 
-test('a row that the next list moves over its edge comes back there, and the list does not leap', async () => {
+test('a row that the next list moves out of sight comes to the middle', async () => {
   const { sidebar } = await openSidebar();
   letScroll(sidebar);
   const rows = Array.from({ length: 60 }, (_, index) => ({ ...plan, id: `b${index}`, title: `b${index}` }) as SlimProject);
@@ -206,8 +206,12 @@ test('a row that the next list moves over its edge comes back there, and the lis
   const id = last?.dataset.id ?? '';
   sidebar.pressed = { gid: 'default', id, isByKey: false, canRename: true, at: 0, x: 0, y: 0 };
   sidebar.showAsOpen(id);
-  expect(sidebar.list.scrollTop).toBeGreaterThan(0);
-  expect(sidebar.list.scrollTop).toBeLessThan(60);
+  const middleOf = (element?: Element | null) => {
+    const { top = 0, height = 0 } = element?.getBoundingClientRect() ?? {};
+    return top + height / 2;
+  };
+  const row = sidebar.list.querySelector(`.qzWSItem[data-gid="default"][data-id="${id}"]`);
+  expect(Math.abs(middleOf(row) - middleOf(sidebar.list))).toBeLessThan(2);
 });
 
 test('the second press of a slow double click, which comes when the board is on its way or there already, renames it; a later one does nothing', async () => {
@@ -231,14 +235,45 @@ test('the second press of a slow double click, which comes when the board is on 
   }
 });
 
-test('a double click renames a row also when the hand moves by a few pixels, and leaves its board closed', async () => {
+test('a row that one may edit opens 300 ms after a click, however short that was and wherever the hand goes; others, and with Shift, at once', async () => {
+  const { sidebar, row } = await openSidebar();
+  const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
+  const click = (options?: MouseEventInit) => sidebar.openItem(new MouseEvent('click', { detail: 1, ...options }), 'default', row);
+  vi.useFakeTimers();
+  try {
+    Object.assign(row, { company: 'other', permissionType: 'Reviewer' });
+    click();
+    Object.assign(row, { permissionType: 'Editor' });
+    click({ shiftKey: true });
+    expect(open.mock.calls).toEqual([
+      [row, false],
+      [row, true],
+    ]);
+    click({ clientX: 90 });
+    dispatchEvent(new PointerEvent('pointermove', { clientX: 700 }));
+    vi.advanceTimersByTime(299);
+    expect(open).toHaveBeenCalledTimes(2);
+    vi.advanceTimersByTime(1);
+    expect(open).toHaveBeenCalledTimes(3);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('a double click renames a row also when its second press lasts or the hand moves by a few pixels, and leaves its board closed', async () => {
   const { sidebar, row } = await openSidebar();
   Object.assign(row, { permissionType: 'Owner' });
+  sidebar.setExpanded('default', true);
+  sidebar.renderNow();
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: async () => ({ ...plan }) });
   const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
-  for (const clientX of [20, 23]) sidebar.openItem(new MouseEvent('click', { detail: 1, clientX, clientY: 200 }), 'default', row);
-  expect(sidebar.renaming).toEqual({ gid: 'default', id: 'plan' });
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(open).not.toHaveBeenCalled();
+  const title = sidebar.element.querySelector('[data-gid="default"] .qzWSItemTitle') as HTMLElement;
+  for (const clientX of [20, 23]) {
+    title.dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY: 200 }));
+    await new Promise((resolve) => setTimeout(resolve, clientX === 23 ? 320 : 0));
+    title.dispatchEvent(new MouseEvent('click', { detail: 1, clientX, clientY: 200 }));
+  }
+  expect([sidebar.renaming, open.mock.calls]).toEqual([{ gid: 'default', id: 'plan' }, []]);
 });
 
 test('what is typed replaces the whole name of a board, also when somebody else changes that meanwhile; who types nothing leaves theirs', async () => {
@@ -266,7 +301,7 @@ test('who follows a link to a space reads whether it is gone, or only nobody kno
   await expect.element(page.getByText('The spaces could not be listed. Try again.').first()).toBeVisible();
   Object.assign(QZ_DerezManager, { getSpaceList: async () => [] });
   await sidebar.openSpaceAlert('plans');
-  await expect.element(page.getByText('This space is no longer there, or not shared with you.').first()).toBeVisible();
+  await expect.element(page.getByText('The space is no longer available.').first()).toBeVisible();
 });
 
 test('a live meeting has a row unless it is joined, dismissed, over or on the open board', async () => {

@@ -117,7 +117,7 @@ export class DerezBarController {
     if (!qz_main.WORKSPACE_WINDOW && !whenSure) return this.makeInNewWindow(kind, options, fields);
     const make = async (turnedBack: AbortSignal) => {
       // What can fail comes first: a project that is there can be opened.
-      const key = await this.keyOfNext();
+      const key = await mintKey();
       const project = await QZ_WorkspaceDesktop.createProject(kind, options);
       this.next = project;
       if (!turnedBack.aborted) return this.addressOf(project, fields, key);
@@ -275,13 +275,7 @@ export class DerezBarController {
   /** This window keeps what it is. */
   private async addressOf(entry: ProjectEntry, fields: Record<string, string> = {}, key?: string): Promise<string> {
     const ofWindow = qz_main.WORKSPACE_WINDOW && { workspace: 'true' };
-    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...ofWindow }, key ?? (await this.keyOfNext()));
-  }
-
-  /** While the service is heard, the key that was kept for loading this page again serves the next. */
-  private async keyOfNext(): Promise<string> {
-    const isHeard = this.editor.projectObj && qz_main.rtc?.socket?.connected;
-    return (isHeard && new URLSearchParams(location.search).get('publicid')) || mintKey();
+    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...ofWindow }, key);
   }
 
   /**

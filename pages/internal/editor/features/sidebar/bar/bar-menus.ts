@@ -7,7 +7,7 @@ import { notice } from '#common/widgets/notice.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
 import { moveItem } from '#subjects/workspaces/items.ts';
-import { createSpace, ownSpaceTitle } from '#subjects/workspaces/spaces.ts';
+import { createSpace } from '#subjects/workspaces/spaces.ts';
 import { isListed, slimProject } from '../records.ts';
 import { rowIcon } from '../view/project-icons.ts';
 import type { DerezBarController } from './DerezBarController.ts';
@@ -48,6 +48,12 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     typed: (text) => (text.includes('@') ? { label: `Invite ${text}`, icon: 'user-plus', run: () => invite(text) } : undefined),
     extra: { label: 'New space…', run: createFor },
   });
+}
+
+/** For the space that is made when a user first shares something: those who are invited have one of their own. */
+function ownSpaceTitle(): string {
+  const { firstName, username } = QZ_UserSession.getUser();
+  return `${firstName?.trim() || username?.split('@')[0]}’s space`;
 }
 
 export async function openProjectList(bar: DerezBarController, button: HTMLElement): Promise<void> {

@@ -1,7 +1,7 @@
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { QZ_WorkspaceSidebar } from '#editor/window/QZ_WorkspaceSidebar.ts';
-import { leastBeside, storeHidden } from '../hidden.ts';
+import { storeHidden } from '../hidden.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 
 const slideTime = 300;
@@ -53,7 +53,7 @@ export const dockingOperations = {
     const width = canvas.holder.offsetWidth + (side > (splitterPosition[''] ?? 0) ? 0 : side);
     const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
     // A little more is needed to come back, or it would come and go for ever.
-    const least = Math.max(innerWidth / 2, qz_main.IDEAMODE ? 0 : leastBeside) + (this.isOpen() ? 0 : 16);
+    const least = innerWidth / 2 + (this.isOpen() ? 0 : 16);
     const isCramped = dockedWidth < least || Boolean(document.querySelector('.board-window > #qzFramePalettePanel')?.checkVisibility());
     if (!isCramped) this.keepOpen = false;
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;

@@ -79,14 +79,12 @@ export const foldingOperations = {
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
 
-/** A row that is in sight stays where it is, and one at the edge just moves in: the list does not leap away from the hand. */
+/** A row that is in sight stays where it is. */
 function centre(list: HTMLElement, { gid, id = '' }: { gid: string; id?: string }): Element | undefined {
   const row = list.querySelector(`.qzWSItem[data-gid="${CSS.escape(gid)}"][data-id="${CSS.escape(id)}"]`);
   if (!row || !document.body.classList.contains('qzWSOpen')) return undefined;
   const [inner, outer] = [row.getBoundingClientRect(), list.getBoundingClientRect()];
-  const [above, below] = [outer.top - inner.top, inner.bottom - outer.bottom];
-  if (above <= 0 && below <= 0) return row;
-  const isAtEdge = Math.max(above, below) < 2 * inner.height;
-  list.scrollTop += isAtEdge ? (below > 0 ? below : -above) : inner.top - outer.top - (outer.height - inner.height) / 2;
+  const isInSight = inner.top >= outer.top && inner.bottom <= outer.bottom;
+  if (!isInSight) list.scrollTop += inner.top - outer.top - (outer.height - inner.height) / 2;
   return row;
 }

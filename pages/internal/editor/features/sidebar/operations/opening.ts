@@ -2,27 +2,20 @@ import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
-import { onSingleClick } from '#common/utils/single-click.ts';
 import { typeAhead } from '#common/utils/typed-ahead.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
-import { isSecondPress, pressedBefore, rowsInPlace } from '../handoff.ts';
+import { isSecondPress, pressedBefore } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject } from '../records.ts';
 import type { Press, RowPlace } from '../SidebarState.ts';
 
-/**
- * Whoever presses a row twice renames it. So long after the click, in milliseconds, the board waits for that; the second press of a slow
- * double click finds it on its way, and renames it there.
- */
-const shortWait = 120;
-
-/** A tap on a touchpad is over sooner, in milliseconds. The second one could fall between two pages as a whole, where nobody hears it. */
-const longestTap = 40;
+/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits for the second. */
+const waitForSecond = 300;
 
 /** From a row to its board, and to a new one. */
 export const openingOperations = {
@@ -33,27 +26,28 @@ export const openingOperations = {
     // For the system it is no double click any more where the hand has moved by three pixels.
     const isSecond = detail === 1 && before?.gid === gid && before.id === project.id && isSecondPress(before, press);
     if (isSecond && !shiftKey) return void this.startRename(gid, project);
-    this.click?.abort();
+    this.stopOpening();
     const isByKey = detail === 0 && this.element.querySelector(':focus-visible') !== null;
-    const { canRename } = this.listing.rowContext(gid, project);
+    const { canEdit, canRename } = this.listing.rowContext(gid, project);
     this.pressed = { gid, id: project.id, isByKey, canRename, ...press };
-    this.markOpening('');
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
-    const mayBeDouble = detail === 1 && !shiftKey && canRename;
+    const mayBeDouble = detail === 1 && !shiftKey && canEdit;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
-    const isTap = event.timeStamp - this.pressBegan < longestTap;
-    // Nobody hears of a second press in this window when the board opens in one of its own.
-    const mayRenameThere = qz_main.WORKSPACE_WINDOW && !isTap;
-    this.click = onSingleClick(event, () => this.openRow(project), mayRenameThere ? shortWait : undefined);
+    this.timers.open = window.setTimeout(() => this.openRow(project), waitForSecond);
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
 
-  startRename(gid: string, project: SlimProject): void {
-    this.click?.abort();
+  /** The row that was clicked has been pressed again, or another one. */
+  stopOpening(): void {
+    clearTimeout(this.timers.open);
     this.markOpening('');
+  },
+
+  startRename(gid: string, project: SlimProject): void {
+    this.stopOpening();
     if (this.renaming || !this.listing.rowContext(gid, project).canRename) return;
     this.renaming = { gid, id: project.id };
     this.renderNow();
@@ -111,7 +105,6 @@ export const openingOperations = {
   /** As the next page is to find the sidebar, and to leave it: no row moves there once it is painted. */
   showAsOpen(id: string): void {
     const { next } = this.bar;
-    this.shownRows = rowsInPlace();
     if (this.instead?.id === id) this.instead = null;
     this.opening = this.instead?.id ?? id;
     this.leftFor = this.opening;

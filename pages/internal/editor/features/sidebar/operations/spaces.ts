@@ -25,6 +25,7 @@ export const spaceOperations = {
     if (!gid) return;
     await this.fetchSpaces();
     this.setExpanded(gid, true);
+    await this.createBoard(gid);
   },
 
   startSpaceRename(gid: string): void {

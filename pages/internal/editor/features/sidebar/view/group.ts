@@ -63,7 +63,11 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);
-  const expect = ({ button, timeStamp }: PointerEvent) => button === 0 && id !== sidebar.openId && sidebar.expectBoard(project, timeStamp);
+  const expect = ({ button }: PointerEvent) => {
+    if (button !== 0) return;
+    sidebar.stopOpening();
+    if (id !== sidebar.openId) void sidebar.expectBoard(project);
+  };
   const open = (event: MouseEvent) => {
     sidebar.openItem(event, gid, project);
     leaveControl(event.currentTarget);
