@@ -184,14 +184,14 @@ test('what another window has copied is pasted where it lay there, and without i
   expect(other.page.childComponents.data.slice(5).map((each) => `${Reflect.get(each, 'text')} ${each.x}`)).toEqual(['d 300', 'e 400']);
 });
 
-test('on a page that does not have it, a copy comes where it lay, and the next one beside it', async () => {
+test('also on a page that does not have it, a copy comes beside the place where it lay, and the next one beside that', async () => {
   const { editor, page, edit } = await open('c');
   edit.cutComponent();
   await edit.pasteComponent();
   await edit.pasteComponent();
   expect(page.childComponents.data.slice(4).map(({ x, y }) => [x, y])).toEqual([
-    [200, 0],
     [210, 10],
+    [220, 20],
   ]);
   expect(editor.getSelectedComponents()).toHaveLength(1);
 });

@@ -6,9 +6,8 @@ import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /**
- * A paste lies where its original does when that place is free, as on another page, or else beside it, and the next one beside that. What
- * would be out of sight comes into the middle of the view, on a board as near to that as it covers nothing, and what a place is given for
- * around that.
+ * A paste lies beside the place of its original, also when that is gone or on another page, and the next one beside that. What would be out
+ * of sight comes into the middle of the view, on a board as near to that as it covers nothing, and what a place is given for around that.
  * The places of a board mean nothing elsewhere: what is pasted to a board or from one shows whole, and goes into the selected frame when it fits.
  */
 export async function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Promise<Offset> {
@@ -25,9 +24,9 @@ export async function pasteOffset(editor: EditorController, copy: Copy, middle: 
   const isTakenAt = (dx: number, dy: number) =>
     present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
   const isHere = isTakenAt(0, 0);
-  let { dx, dy } = isHere ? besideOf(editor, copies) : { dx: 0, dy: 0 };
+  let { dx, dy } = isHere ? besideOf(editor, copies) : beside;
   const hasRoom = box.width <= target.width && box.height <= target.height;
-  const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, box) : areOverlapping(box, target);
+  const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, { ...box, x: box.x + dx, y: box.y + dy }) : areOverlapping(box, target);
   if (middle || !isInSight) {
     const around = middle ?? { x: target.x + target.width / 2, y: target.y + target.height / 2 };
     const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });
