@@ -38,7 +38,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
     const [box, [x, y]] = [await cursor.boundingBox({ timeout: 500 }), await onScreen(ada, 300, 200)];
     expect(Math.hypot((box?.x ?? 0) + 3 - x, (box?.y ?? 0) + 3 - y)).toBeLessThan(2);
   });
-  await grace.keyboard.press('/');
+  await grace.keyboard.press('Control+/');
   await grace.keyboard.type('Look here');
   await grace.keyboard.press('Enter');
   await cursor.getByText('Look here').waitFor();

@@ -9,11 +9,21 @@ export interface Aligner {
 }
 
 /** The commands that put a selection in line, here and on the canvas. Only three or more things can have equal gaps. */
-export function alignCommands<Subject>(alignerOf: (subject: Subject) => Aligner, hasNoGaps: (subject: Subject) => boolean) {
-  const align = (line: Line, label: string, icon: IconName) => ({ label, icon, run: (subject: Subject) => alignerOf(subject).align(line) });
+export function alignCommands<Subject>(
+  alignerOf: (subject: Subject) => Aligner,
+  hasNoGaps: (subject: Subject) => boolean,
+  isOffered: (subject: Subject) => boolean = () => true,
+) {
+  const align = (line: Line, label: string, icon: IconName) => ({
+    label,
+    icon,
+    isOffered,
+    run: (subject: Subject) => alignerOf(subject).align(line),
+  });
   const distribute = (axis: 'x' | 'y', label: string, icon: IconName) => ({
     label,
     icon,
+    isOffered,
     isIdle: hasNoGaps,
     run: (subject: Subject) => alignerOf(subject).distribute(axis),
   });

@@ -45,8 +45,8 @@ export const stageCommands = {
   hide: flag('hidden', ['Hide', 'eye-off'], ['Show', 'eye'], ['Ctrl+Shift+h']),
   lock: flag('locked', ['Lock', 'lock'], ['Unlock', 'lock-open'], ['Ctrl+Shift+l']),
 
-  forward: { label: 'Bring Forward', icon: 'stack-forward', keys: ['Ctrl+ArrowUp'], run: ({ commands }) => commands.order('forward') },
-  backward: { label: 'Send Backward', icon: 'stack-pop', keys: ['Ctrl+ArrowDown'], run: ({ commands }) => commands.order('backward') },
+  forward: { label: 'Bring forward', icon: 'stack-forward', keys: ['Ctrl+ArrowUp'], run: ({ commands }) => commands.order('forward') },
+  backward: { label: 'Send backward', icon: 'stack-pop', keys: ['Ctrl+ArrowDown'], run: ({ commands }) => commands.order('backward') },
   front: { label: 'Bring to Front', icon: 'arrow-up', keys: ['Ctrl+Shift+ArrowUp'], run: ({ commands }) => commands.order('front') },
   back: { label: 'Send to Back', icon: 'arrow-down', keys: ['Ctrl+Shift+ArrowDown'], run: ({ commands }) => commands.order('back') },
 } as const satisfies Readonly<Record<string, Command<Stage>>>;

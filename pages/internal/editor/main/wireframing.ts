@@ -66,7 +66,6 @@ export const wireframing = defineEditor({
     images,
     web,
     interactions,
-    // Before the AI tools: with others on the page, their key is that of the chat beside the pointer
     cursors,
     aiTools,
     comments,

@@ -3,6 +3,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -34,7 +35,7 @@ export async function showCollabPopup(editor: EditorController, anchor: HTMLElem
       <button class="qz-btn qz-grow" @click=${closing(() => cursors?.toggleCursors())}>
         ${icon('pointer')}${cursors?.displayCursors ? 'Hide Cursors' : 'Show Cursors'}
       </button>
-      <button class="qz-btn qz-grow" @click=${closing(() => cursors?.askForChat())}>${icon('message-dots')}Cursor chat<span class="qz-key">/</span></button>
+      <button class="qz-btn qz-grow" @click=${closing(() => cursors?.askForChat())}>${icon('message-dots')}Cursor chat<span class="qz-key">${ctrl('/')}</span></button>
     </div>`;
   const draw = () => {
     const members = sortShareMembers(listedMembers(editor));

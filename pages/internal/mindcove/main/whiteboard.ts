@@ -98,7 +98,6 @@ export const whiteboard = defineEditor({
     chat,
     timer,
     cursors,
-    // After the cursors: with others on the board, its key is that of the chat beside the pointer
     aiBox,
     minimap,
     search,

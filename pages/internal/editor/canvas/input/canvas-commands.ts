@@ -18,6 +18,7 @@ export const canvasCommands = {
   ...alignCommands(
     ({ editManager }: EditorController) => editManager,
     ({ selectedItems }) => selectedItems.length < 3,
+    isSeveral,
   ),
 
   duplicate: { label: 'Duplicate', icon: 'square-plus', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
@@ -73,7 +74,14 @@ export const canvasCommands = {
     run: ({ editManager }) => editManager.resetRotation(),
   },
   lock: { label: 'Lock', icon: 'lock', keys: ['Ctrl+l'], run: ({ editManager }) => editManager.lockComponent() },
-  unlock: { label: 'Un-Lock', icon: 'lock-open', keys: ['Ctrl+Shift+l'], run: ({ editManager }) => editManager.unLockComponent() },
+  unlock: {
+    label: 'Un-Lock',
+    icon: 'lock-open',
+    keys: ['Ctrl+Shift+l'],
+    isOffered: () => qz_main.IDEAMODE === true,
+    isIdle: ({ selectedItems }) => !selectedItems.some(isLocked),
+    run: ({ editManager }) => editManager.unLockComponent(),
+  },
   unlockAll: {
     label: 'Un-Lock all',
     icon: 'lock-open',
@@ -139,33 +147,15 @@ export const zoomCommands = {
 
 type Name = keyof typeof canvasCommands;
 
-/** Commands that one needs now and then stand in a menu of their own. */
-export interface CommandMenu {
-  readonly label: string;
-  readonly icon: IconName;
-  readonly isOffered?: (editor: EditorController) => boolean;
-  readonly commands: readonly (Name | 'line')[];
-}
-
-const align: CommandMenu = {
-  label: 'Align',
-  icon: 'layout-align-left',
-  isOffered: isSeveral,
-  commands: [...alignOrder, 'repeat'],
-};
-
-const arrange: CommandMenu = {
-  label: 'Arrange',
-  icon: 'stack-2',
-  commands: ['forward', 'backward', 'front', 'back', 'line', 'resetRotation'],
-};
-
-/** The menu of a selection. What one does to anything comes first, and features add theirs below. */
-export const selectionCommands: readonly (Name | CommandMenu | 'line')[] = [
+/** The menu of a selection: several things can be put in line first, and features add theirs below. */
+export const selectionCommands: readonly (Name | 'line')[] = [
+  ...alignOrder,
+  'repeat',
+  'line',
+  'duplicate',
   'cut',
   'copy',
   'paste',
-  'duplicate',
   'delete',
   'line',
   'copyStyles',
@@ -173,13 +163,19 @@ export const selectionCommands: readonly (Name | CommandMenu | 'line')[] = [
   'line',
   'group',
   'ungroup',
-  align,
-  arrange,
-  'lock',
-  'unlockAll',
   'clearSelection',
+  'resetRotation',
+  'line',
+  'lock',
+  'unlock',
+  'unlockAll',
+  'line',
+  'forward',
+  'backward',
+  'front',
+  'back',
   'line',
 ];
 
 /** The menu of the page, where nothing is selected. */
-export const pageCommands: readonly (Name | 'line')[] = ['paste', 'pasteInPlace', 'selectAll', 'unlockAll', 'line', 'undo', 'redo'];
+export const pageCommands: readonly (Name | 'line')[] = ['paste', 'pasteInPlace', 'line', 'undo', 'redo', 'line', 'selectAll', 'unlockAll'];

@@ -9,6 +9,9 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { canvasCommands, pageCommands, selectionCommands } from './canvas-commands.ts';
 
+/** Ctrl+2 and its like lead to what one takes things from. The menu has them in the order of their digits, before all else. */
+const numberedKey = /^\S+\+(\d)$/;
+
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {
   /** A right click is about what lies under the pointer, and the menu key about what is selected. */
@@ -46,20 +49,17 @@ export const contextMenuOperations = {
   },
 
   get pageMenu(): MenuItem[] {
-    return [...itemsOf(this, pageCommands), 'line', ...panelItems(this), ...this.featureItems('page')];
+    const added = [...panelItems(this), ...this.featureItems('page')];
+    const placeOf = (item: MenuItem) => numberedKey.exec((typeof item === 'object' && item.shortcut) || '')?.[1] ?? '9';
+    return [...itemsOf(this, pageCommands), 'line', ...added.sort((one, other) => placeOf(one).localeCompare(placeOf(other)))];
   },
 } satisfies ThisType<EditorController>;
 
 const itemsOf = (editor: EditorController, entries: typeof selectionCommands): MenuItem[] =>
-  entries.map((entry) => {
-    if (entry === 'line') return entry;
-    if (typeof entry === 'string') return itemOf(canvasCommands[entry], editor);
-    const { label, icon, isOffered, commands } = entry;
-    return isOffered?.(editor) !== false && { label, icon, items: itemsOf(editor, commands) };
-  });
+  entries.map((entry) => (entry === 'line' ? entry : itemOf(canvasCommands[entry], editor)));
 
 function panelItems(editor: EditorController): MenuItem[] {
-  return editor.sidePanels
-    .flatMap(({ id, title, icon, key }) => (key ? { label: title, icon, shortcut: ctrl(key), run: () => editor.openNavBar(id) } : []))
-    .sort((one, other) => one.shortcut.localeCompare(other.shortcut));
+  return editor.sidePanels.flatMap(({ id, title, icon, key }) =>
+    key ? { label: title, icon, shortcut: ctrl(key), run: () => editor.openNavBar(id) } : [],
+  );
 }

@@ -217,13 +217,13 @@ export const drawingOperations = {
   },
 
   /**
-   * Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless its box
-   * `isDrawn`. What it takes `besides` is a part of the same step.
+   * Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless it was
+   * given a width or its box `isDrawn`. What it takes `besides` is a part of the same step.
    */
   placeComponent(component: QZ_Component, { x, y }: Readonly<Point>, isDrawn = false, besides?: () => void): void {
     qz_main.drawController?.hideDrawMode();
     this.foldFloatingSide();
-    if (component.hugWords && !isDrawn) {
+    if (component.hugWords && !isDrawn && component.width === component.defaults.esize.width) {
       this.canvas.pages.append(component.element);
       component.hugWords();
       component.element.remove();

@@ -1,6 +1,7 @@
 import './start-placing.css';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
+import { Chip } from '#stage/Chip.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -27,6 +28,7 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
   const preview = Object.assign(document.createElement('div'), { className: 'editor-placing' });
   preview.dataset.theme = 'light';
   document.body.append(preview);
+  const chip = new Chip();
   let pointer: MouseEvent | undefined;
   let box: Box | undefined;
 
@@ -43,6 +45,7 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
   const finish = () => {
     guides.remove();
     preview.remove();
+    chip.hide();
   };
 
   // The code of the kind may still be on its way.
@@ -63,6 +66,7 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
     },
     move(event) {
       pointer = event;
+      chip.show('Drop me on this Page', event);
       show();
     },
     async end() {

@@ -24,10 +24,6 @@ export const aiTools: Feature = {
       label: 'Create with AI',
       icon: 'wand',
       keys: ['/'],
-      // With others on the page, the key opens the chat beside the pointer.
-      get shownKey() {
-        return qz_main.rtc?.isShared ? '' : '/';
-      },
       menu: 'page',
       isOffered: offersAI,
       run: (editor) => offersAI() && editor.openNavBar(panelId),

@@ -1,5 +1,6 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { CursorController } from './CursorController.ts';
@@ -41,7 +42,7 @@ export const chatOperations = {
   askForChat(): void {
     if (this.openChat()) return;
     if (!qz_main.rtc?.isShared) display_ActionIndicator('Nobody else is here to read it');
-    else display_ActionIndicator(this.displayCursors ? 'Point at the page and press /' : 'Show cursors first');
+    else display_ActionIndicator(this.displayCursors ? `Point at the page and press ${ctrl('/')}` : 'Show cursors first');
   },
 
   chatKeyHandler(event: KeyboardEvent, value: string): void {

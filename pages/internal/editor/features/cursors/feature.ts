@@ -21,7 +21,7 @@ export const cursors: Feature = {
       return [{ label, icon: 'pointer', run: controller.run((cursors) => cursors.toggleCursors()) }];
     },
   },
-  keys: { always: { '/': () => qz_main.cursorController?.openChat() ?? false } },
+  keys: { always: { 'Ctrl+/': () => qz_main.cursorController?.openChat() ?? false } },
   receivers: { changesync: (message: Pointing, connection) => isPointing(message.changeobj?.type) && receive(message, connection) },
   viewChanged: () => qz_main.cursorController?.followPage(),
   start({ canvas, lifetime }) {

@@ -22,10 +22,6 @@ export const aiBox: Feature = {
     {
       label: 'Create with AI',
       keys: ['/'],
-      // With others on the board, the key opens the chat beside the pointer.
-      get shownKey() {
-        return qz_main.rtc?.isShared ? '' : '/';
-      },
       menu: 'page',
       isOffered: () => button() !== null,
       run: open,

@@ -259,7 +259,7 @@ export class AutopilotController {
     return answer === 'run' ? 'run' : answer === 'once';
   }
 
-  /** The "/" key while the autopilot is armed: false leaves it to others. */
+  /** The key that writes at the pointer, while the autopilot is armed: false leaves it to others. */
   openAtPointer(): boolean {
     const { pointer, editor } = this;
     if (!this.armed || !pointer) return false;

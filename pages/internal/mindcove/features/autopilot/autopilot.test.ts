@@ -174,18 +174,18 @@ test("the composer is the autopilot's while that is armed, and one thing sits on
   expect(box.field.placeholder).toBe('Enter to send, Shift+Enter for new line');
 });
 
-test('"/" on the board asks what is to be done there', async () => {
+test('Ctrl+/ on the board asks what is to be done there', async () => {
   const { pilot, views, end, said, page } = await openPilot((view) => {
     const draw = { do: 'draw', points: [5000, 5100, 5200].map((x) => ({ x, y: 5400 })) } as const;
     return view.done.length === 0 ? draw : { do: 'done' };
   });
   await userEvent.click(document.querySelector('#qzEditorHolder') as Element, { position: { x: 300, y: 560 } });
-  await userEvent.keyboard('/');
+  await userEvent.keyboard('{Control>}/{/Control}');
   const field = () => document.querySelector<HTMLInputElement>('.qzAutopilotBubbleInput');
   await vi.waitFor(() => expect(document.activeElement).toBe(field()), 30_000);
   await userEvent.keyboard('{Escape}');
   expect([field(), pilot.busy()]).toEqual([null, false]);
-  await userEvent.keyboard('/');
+  await userEvent.keyboard('{Control>}/{/Control}');
   await vi.waitFor(() => expect(document.activeElement).toBe(field()), 30_000);
   await userEvent.keyboard('Underline this{Enter}');
   await end();

@@ -7,5 +7,5 @@ const controller = new Lazy('autopilotController', async () => (await import('./
 /** The assistant works the controls of a board for the user. It loads when it is armed, or offers itself. */
 export const autopilot: Feature<BoardController> = {
   controller,
-  keys: { always: { '/': () => qz_main.autopilotController?.openAtPointer() ?? false } },
+  keys: { always: { 'Ctrl+/': () => qz_main.autopilotController?.openAtPointer() ?? false } },
 };
