@@ -50,10 +50,10 @@ export class EditorState {
     QZ_Rectangle2: 'Rectangle',
     QZ_Circle2: 'Circle',
     QZ_Button2: 'Button',
-    QZ_CheckBox2: 'Checkbox',
-    QZ_RadioButton2: 'Radio button',
-    QZ_Note2: 'Sticky note',
-    QZ_Arrowa: 'Arrow',
+    QZ_CheckBox2: 'Check box',
+    QZ_RadioButton2: 'Radio box',
+    QZ_Note2: 'Note',
+    QZ_Arrowa: 'Arrow Pointer',
     QZ_Section: 'Section',
   };
   /** What a component starts with that is placed by hand, where that differs from its kind. */

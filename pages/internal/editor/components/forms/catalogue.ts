@@ -20,7 +20,7 @@ export default {
       ),
       kind('QZ_Dropdown2', 'Dropdown', 'drop-down select combo box list', `${field}M68 26.5l3 3l3 -3`, line(22, 28, 28)),
       kind('QZ_CheckBox2', 'Check box', 'checkbox tick', `${card(23.5, 21.5, 13, 13)}M27 28l2.5 2.5l4 -5`, line(43, 28, 30)),
-      kind('QZ_RadioButton2', 'Radio button', 'option radio box', disc(30, 28, 6.5), disc(30, 28, 3) + line(43, 28, 30)),
+      kind('QZ_RadioButton2', 'Radio box', 'option radio button', disc(30, 28, 6.5), disc(30, 28, 3) + line(43, 28, 30)),
       kind(
         'QZ_CheckboxGroup2',
         'Checkbox group',

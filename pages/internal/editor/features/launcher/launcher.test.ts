@@ -6,7 +6,7 @@ import { palette } from '../palette/feature.ts';
 import { launcher } from './feature.ts';
 
 test.each([
-  { menu: 'Lines and arrows', kind: 'Arrow', place: { startX: 100, startY: 120, endX: 300, endY: 200 } },
+  { menu: 'Lines and arrows', kind: 'Arrow Pointer', place: { startX: 100, startY: 120, endX: 300, endY: 200 } },
   { menu: 'Tables and charts', kind: 'Pie Chart', place: { x: 100, y: 120 } },
 ])('$kind is picked from “$menu” and drawn from one point to another', async ({ menu, kind, place }) => {
   const { editor, page, drag } = await canvasAtHand(palette, launcher);

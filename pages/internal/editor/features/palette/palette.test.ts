@@ -44,12 +44,15 @@ beforeEach(async () => {
 
 const offered = Object.values(catalogue).flat();
 
-test('every kind of the catalogue has a name of its own, also in the panel, and is placed selected, as one step', async () => {
+/** What the assistant and the panels call them. */
+const otherNames: Readonly<Record<string, string>> = { Grid: 'Table', 'Arrow Pointer': 'Arrow', 'Radio box': 'Radio button' };
+
+test('every kind of the catalogue has a name of its own, and is placed selected, as one step', async () => {
   for (const name of ['n', 'l'] as const) expect(new Set(offered.map((item) => item[name])).size).toBe(offered.length);
   for (const item of offered) {
     await list.addItem(item);
     expect(components().map(({ NAME }) => NAME)).toEqual([item.n]);
-    expect(components().map((component) => kindTitleOf(component).toLowerCase())).toEqual([item.l.toLowerCase()]);
+    expect(components().map((component) => kindTitleOf(component).toLowerCase())).toEqual([(otherNames[item.l] ?? item.l).toLowerCase()]);
     expect(editor.selectedItems).toEqual(components());
     editor.stopEditingText();
     QZ_ChangeManager.execUndo();

@@ -31,7 +31,7 @@ test('one menu is open at a time, its button closes it again, and any tool puts 
 test.each([
   ['', { NAME: 'QZ_Note2', fillColors: ['#FFE976', '#FFE976'], width: 150 }],
   ['Blue note', { NAME: 'QZ_Note2', fillColors: ['#A9C4FF', '#A9C4FF'], width: 150 }],
-  ['Heading 1', { NAME: 'QZ_Text', fontSize: 48 }],
+  ['Heading 1', { NAME: 'QZ_Text', fontSize: 48, width: 390 }],
   ['Handwriting', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
 ])('“%s” comes where one clicks next as one step, ready to be written in', async (name, values) => {
   const { editor, page } = await openTestBoard();
