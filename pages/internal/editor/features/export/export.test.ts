@@ -98,8 +98,8 @@ test.each([
   expect(exports.include2x).toBe(isOn);
 });
 
-test('names in an archive are no paths, and numbered in the order of the pages', () => {
-  expect(fileNames(['../a/b', 'Home', 'home', ' '])).toEqual(['01 _a_b', '02 Home', '03 home', '04 Page']);
+test('names in an archive are those of the pages, and neither paths nor the same, also where capitals do not count', () => {
+  expect(fileNames(['../a/b', 'Home', 'home 2', 'home', ' '])).toEqual(['_a_b', 'Home', 'home 2', 'home 3', 'Page']);
 });
 
 test('the items of a list have their own hotspots, and what is hidden has none', async () => {

@@ -62,9 +62,8 @@ export const jobOperations = {
   async exportPages(type: ExportType, pages: readonly QZ_Page[], options: JobOptions): Promise<void> {
     const format = formats[type];
     const extension = format.extension(pages.length);
-    // Several pages, or all that there are, go by the name of their project alone.
-    const isWhole = QZ_PagePool.getOffered().every((page) => pages.includes(page));
-    const name = pages.length > 1 || isWhole ? '' : pages[0]?.pageName;
+    // Several go by the page that shows.
+    const name = pages.length === 1 ? pages[0]?.pageName : undefined;
     const path = this.asksForPath ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {
@@ -119,6 +118,7 @@ export const jobOperations = {
     if (!projectObj || this.dialog || !this.mayExport()) return;
     void this.open('Export an editable project file', waiting);
     const ask = (key: string, file: string) => QZ_ExportManager.exportAsWire(projectObj.title, key, file, projectObj, user(), ...mode);
+    // An import takes its title from there.
     await this.run(async () => ({ ...(await this.askService(extension, ask)), name: '' }));
   },
 

@@ -40,7 +40,8 @@ export const selectionOperations = {
   exportComponentAsImageModal(callback?: Callback): void {
     if (!this.mayExport()) return;
     const screen = { name: 'selected', callback } as const;
-    if (this.editor.componentSelect.length === 0) display_ActionIndicator(nothingSelected);
+    if (this.editor.componentSelect.length === 0)
+      display_ActionIndicator(qz_main.IDEAMODE ? 'Select something on the board to export' : nothingSelected);
     else if (this.dialog) this.show(screen);
     else void this.open('Export Selected', screen);
     prepareDrawing(this.editor);

@@ -13,12 +13,15 @@ export async function writePictures(job: Job): Promise<Blob> {
   return new Blob([zipSync(files, { level: 0 })], { type: 'application/zip' });
 }
 
-/** Their numbers keep them in their order. None is a path. */
+/** The second of two equal names gets a number. None is a path. */
 export function fileNames(pageNames: readonly string[]): string[] {
-  const digits = Math.max(2, String(pageNames.length).length);
-  return pageNames.map((pageName, index) => {
+  const taken = new Set<string>();
+  return pageNames.map((pageName) => {
     // A name has 255 bytes at most, and a letter up to four.
     const name = sanitizeFilename([...pageName.normalize().trim()].slice(0, 60).join(''), 'Page');
-    return `${String(index + 1).padStart(digits, '0')} ${name}`;
+    let unique = name;
+    for (let number = 2; taken.has(unique.toLowerCase()); number++) unique = `${name} ${number}`;
+    taken.add(unique.toLowerCase());
+    return unique;
   });
 }

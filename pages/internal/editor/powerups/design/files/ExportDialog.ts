@@ -47,7 +47,7 @@ export class ExportDialog {
   private scale: keyof typeof scales = 'whole';
   private isTransparent = false;
   private shown: number;
-  private hasAll = true;
+  private hasAll = false;
   private isBusy = false;
   private status = '';
   private problem = '';
@@ -146,7 +146,7 @@ export class ExportDialog {
       if (format === 'copy') await copyImage(drawing.then(({ file }) => file));
       const { file, missing } = await drawing;
       if (dialog.lifetime.aborted) return;
-      const number = given.pages.length > 1 && !this.isWhole ? ` ${this.shown + 1}` : '';
+      const number = given.pages.length > 1 && format !== 'pdf' ? ` ${this.shown + 1}` : '';
       const name = `${fileBase(given.title)}${number}.${format}`;
       // Why something is not there the user has been told.
       const isThere = isPlaced && (await given.place?.(new File([file], name, { type: file.type })));
