@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { automationOf, catalogue } from './catalogue.fixture.ts';
-import { fitMapping, mappingOf, type PlaceOptions, placeTodo, renameColumn, setMapping } from './mapping.ts';
+import { fitMapping, mappedKeys, mappingOf, type PlaceOptions, placeTodo, renameColumn, setMapping } from './mapping.ts';
 import type { Automation } from './record.ts';
 
 const placing = (fields: Record<string, string>, more: Partial<Automation['make']> = {}): Automation =>
@@ -53,6 +53,9 @@ test('a column keeps its place under another name, which no other has', () => {
   const columns = placing({ One: 'subject', Two: 'date' });
   expect(Object.keys(mappingOf(renameColumn(columns, 'One', ' First ')))).toEqual(['First', 'Two']);
   expect(renameColumn(columns, 'One', 'Two')).toBe(columns);
-  expect(Object.keys(mappingOf(renameColumn(columns, 'Two', '2024'))).map((name) => name.trim())).toEqual(['One', '2024']);
+  const dated = renameColumn(columns, 'Two', ' 2024 ');
+  expect([mappedKeys(dated), mappingOf(dated)]).toEqual([['One', '2024'], { One: 'subject', 2024: 'date' }]);
+  expect(mappedKeys(setMapping(dated, 'Last', '*'))).toEqual(['One', '2024', 'Last']);
+  expect(columns.make.place).toEqual({ fields: { One: 'subject', Two: 'date' } });
   expect(mappingOf(setMapping(columns, 'One', ''))).toEqual({ Two: 'date' });
 });

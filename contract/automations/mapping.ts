@@ -37,13 +37,26 @@ export interface PlaceOptions {
 }
 
 type Mapping = Readonly<Record<string, string>>;
+type Entries = readonly (readonly [key: string, value: string])[];
 
-export const mappingOf = ({ make }: Automation): Mapping => make.place?.fields ?? {};
+export const mappingOf = ({ make }: Pick<Automation, 'make'>): Mapping => make.place?.fields ?? {};
 
-export const withMapping = (automation: Automation, fields: Mapping): Automation => ({
-  ...automation,
-  make: { ...automation.make, place: { fields } },
-});
+/** The parts or columns that something goes into, in their order. */
+export function mappedKeys({ make }: Pick<Automation, 'make'>): string[] {
+  const { fields = {}, order = [] } = make.place ?? {};
+  return [...new Set([...order, ...Object.keys(fields)])].filter((key) => Object.hasOwn(fields, key));
+}
+
+const entriesOf = (automation: Automation): Entries =>
+  mappedKeys(automation).map((key) => [key, mappingOf(automation)[key] ?? ''] as const);
+
+/** An object puts keys that are whole numbers before all others: a column called "2024" keeps its place by the order beside them. */
+function withMapping(automation: Automation, entries: Entries): Automation {
+  const fields = Object.fromEntries(entries);
+  const order = entries.map(([key]) => key);
+  const isInOrder = Object.keys(fields).every((key, index) => key === order[index]);
+  return { ...automation, make: { ...automation.make, place: { fields, ...(!isInOrder && { order }) } } };
+}
 
 /** Tells what the options were asked for. Nothing while that is not settled. */
 export function placeKey(automation: Automation, catalogue: Catalogue): string | undefined {
@@ -65,20 +78,21 @@ export const waitsForList = (automation: Automation, catalogue: Catalogue): bool
 /** Drops what no longer fits, and takes what is suggested where nothing is mapped. */
 export function fitMapping(automation: Automation, options: PlaceOptions | undefined): Automation {
   if (!options?.ok || automation.make.build !== 'place' || (modeOf(automation) !== 'copy' && !options.columns)) return automation;
-  const before = mappingOf(automation);
+  const before = entriesOf(automation);
   const after = fitted(before, options);
   const isSame = automation.make.place && JSON.stringify(before) === JSON.stringify(after);
   return isSame ? automation : withMapping(automation, after);
 }
 
-function fitted(mapping: Mapping, { columns, aiFills, fields = [], slots = [], defaults = {} }: PlaceOptions): Mapping {
-  if (columns && aiFills) return Object.fromEntries(Object.keys(mapping).map((name) => [name, '*']));
-  const hasValue = (value: string) => value.startsWith('=') || value === '*' || fields.some(({ path }) => path === value);
+function fitted(mapping: Entries, { columns, aiFills, fields = [], slots = [], defaults = {} }: PlaceOptions): Entries {
+  if (columns && aiFills) return mapping.map(([name]) => [name, '*']);
+  const placeOf = (value: string) => fields.findIndex(({ path }) => path === value);
+  const hasValue = (value: string) => value.startsWith('=') || value === '*' || placeOf(value) >= 0;
   const hasPart = (key: string) => columns || slots.some((slot) => slot.key === key);
-  const kept = Object.entries(mapping).filter(([key, value]) => hasValue(value) && hasPart(key));
-  if (kept.length > 0) return Object.fromEntries(kept);
-  if (columns) return defaults;
-  return Object.fromEntries(slots.flatMap(({ key }) => (defaults[key] ? [[key, defaults[key]]] : [])));
+  const kept = mapping.filter(([key, value]) => hasValue(value) && hasPart(key));
+  if (kept.length > 0) return kept;
+  if (columns) return Object.entries(defaults).sort(([, one], [, other]) => placeOf(one) - placeOf(other));
+  return slots.flatMap(({ key }) => (defaults[key] ? [[key, defaults[key]] as const] : []));
 }
 
 /** What keeps the items from being placed. */
@@ -92,19 +106,24 @@ export function placeTodo(automation: Automation, catalogue: Catalogue, options:
   return open.length > 0 ? `Pick what goes in ${open.map(({ label }) => label.toLowerCase()).join(' and ')} so it can work.` : undefined;
 }
 
-/** Objects put keys that are whole numbers before all others. With a blank a column called "2024" stays where it is. */
-export const columnKey = (name: string): string => (/^\d+$/.test(name.trim()) ? ` ${name.trim()}` : name.trim());
-
 /** A column keeps its place and what goes into it. Nothing changes where another one has that name. */
 export function renameColumn(automation: Automation, from: string, to: string): Automation {
-  const mapping = mappingOf(automation);
-  const name = columnKey(to);
-  if (!name || name === from || Object.hasOwn(mapping, name)) return automation;
-  return withMapping(automation, Object.fromEntries(Object.entries(mapping).map(([key, value]) => [key === from ? name : key, value])));
+  const name = to.trim();
+  if (!name || name === from || Object.hasOwn(mappingOf(automation), name)) return automation;
+  return withMapping(
+    automation,
+    entriesOf(automation).map(([key, value]) => [key === from ? name : key, value]),
+  );
 }
 
 /** Sets what goes into a part, or clears it. */
 export function setMapping(automation: Automation, key: string, value: string): Automation {
-  const { [key]: _, ...others } = mappingOf(automation);
-  return withMapping(automation, value ? { ...mappingOf(automation), [key]: value } : others);
+  const entries = entriesOf(automation);
+  if (!value)
+    return withMapping(
+      automation,
+      entries.filter(([each]) => each !== key),
+    );
+  const isNew = !Object.hasOwn(mappingOf(automation), key);
+  return withMapping(automation, isNew ? [...entries, [key, value]] : entries.map((each) => (each[0] === key ? [key, value] : each)));
 }

@@ -75,7 +75,13 @@ export const make = z.object({
   /** The app's items are placed as they are. */
   build: z.literal('place').optional(),
   /** What goes into each part, or column: the path of a field, "=" and a fixed value, or "*" for what AI fills. */
-  place: z.object({ fields: z.record(text, text) }).optional(),
+  place: z
+    .object({
+      fields: z.record(text, text),
+      /** The columns as they stand, where the fields do not say it. */
+      order: z.array(text).optional(),
+    })
+    .optional(),
   /** The user's own agent makes it. */
   agent: z.literal('local').optional(),
   /** The model that was chosen for it. */

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { RequestData } from '#contract/ai/requests.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import type { Drawing, Made, Wish } from '#contract/automations/drawing.ts';
-import type { PlaceSlot } from '#contract/automations/mapping.ts';
+import { mappedKeys, type PlaceSlot } from '#contract/automations/mapping.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import type { PlacedItem } from '#contract/automations/placing.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
@@ -34,7 +34,7 @@ export async function makeOf(writer: Writer, { make, in: place }: SavedAutomatio
   const itemId = place.mode === 'item' ? place.itemId : undefined;
   if (make.build === 'place') {
     const slots = slotsOf(writer.caller.service, type.id, { boardId: place.boardId, itemId });
-    const placed = await mapItems(writer, make.place?.fields ?? {}, items, slots, modeOf({ make }) === 'pick');
+    const placed = await mapItems(writer, make, items, slots, modeOf({ make }) === 'pick');
     return { kind: 'items', type: type.id, items: placed, ...(itemId && { itemId }) };
   }
   const wish = wishOf(make, type, items);
@@ -65,13 +65,14 @@ async function write(writer: Writer, type: MadeType, wish: Wish): Promise<Made> 
 /** The texts for each item's parts. What the mapping leaves to AI is filled in from the whole item. */
 async function mapItems(
   { model, signal }: Writer,
-  fields: Readonly<Record<string, string>>,
+  make: SavedAutomation['make'],
   items: readonly ReadItem[],
   slots: readonly PlaceSlot[],
   isAllByAI: boolean,
 ): Promise<PlacedItem[]> {
+  const { fields = {} } = make.place ?? {};
   const slotOf = (key: string) => slots.find((slot) => slot.key === key);
-  const keys = slots.length > 0 && isAllByAI ? slots.map(({ key }) => key) : Object.keys(fields);
+  const keys = slots.length > 0 && isAllByAI ? slots.map(({ key }) => key) : mappedKeys({ make });
   const gone = slots.length > 0 ? keys.find((key) => !slotOf(key)) : undefined;
   if (gone) throw new Refusal(`“${gone}” is no longer there to fill in. Open the automation and look at what goes where.`);
   const byAI = keys.filter((key) => isAllByAI || fields[key] === '*');
@@ -91,11 +92,15 @@ async function mapItems(
     const mapped = keys.map((key) => [key, mappedValue(fields[key] ?? '', values)]);
     const item = { ...Object.fromEntries(mapped), ...(found as PlacedItem) };
     for (const { key } of days) if (item[key]) item[key] = parseDate(item[key].trim()) ?? '';
-    if (days.every(({ key, required }) => !required || item[key])) placed.push(item);
+    if (!days.every(({ key, required }) => !required || item[key])) continue;
+    placed.push(slots.length > 0 ? item : Object.fromEntries(keys.map((key) => [columnKey(key), item[key] ?? ''])));
   }
   if (placed.length === 0) throw new Refusal('None of it says a day, so it has no place there.');
   return placed;
 }
+
+/** Objects put keys that are whole numbers before all others. With a blank, which the board takes away, such a column stays where it is. */
+const columnKey = (name: string): string => (/^\d+$/.test(name) ? ` ${name}` : name);
 
 /** A fixed value, or that of one of the item's fields. */
 const mappedValue = (mapping: string, values: Readonly<Record<string, string>>): string =>

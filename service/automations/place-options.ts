@@ -1,5 +1,5 @@
 import type { AutomationAnswers, AutomationFields } from '#contract/automations/calls.ts';
-import { columnKey, type ItemField, type PlaceSlot } from '#contract/automations/mapping.ts';
+import type { ItemField, PlaceSlot } from '#contract/automations/mapping.ts';
 import { placings } from '#contract/automations/placing.ts';
 import type { Trigger } from '#contract/automations/record.ts';
 import type { Caller } from '../base/Caller.ts';
@@ -43,7 +43,7 @@ export async function placeOptions(caller: Caller, asked: AutomationFields<'plac
   const fields = (await connector.itemFields?.(user, { when, read })) ?? [];
   if (fields.length === 0) return refuse(`${name} does not say what its ${items} hold. Let AI fill in the details.`);
   if (isTable) {
-    const defaults = Object.fromEntries(fields.slice(0, 4).map(({ path, label }) => [columnKey(label), path]));
+    const defaults = Object.fromEntries(fields.slice(0, 4).map(({ path, label }) => [label.trim(), path]));
     return { options: { ok: true, columns: true, fields, defaults } };
   }
   const defaults: Record<string, string> = {};

@@ -166,6 +166,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly AILABEL?: string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
+  /** Whether a property says nothing now, and is not stored: it is read as its first value. */
+  leavesOut?(name: string): boolean;
   /** Its stored element was read, whose place is the corner of its box. */
   wasRead?(): void;
   /** Called when the component has come to a page, however that happened. */

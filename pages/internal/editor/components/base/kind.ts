@@ -20,6 +20,7 @@ export {
   fill,
   fillOf,
   font,
+  leavesOutWords,
   look,
   namedFill,
   shadow,

@@ -160,6 +160,13 @@ export interface Text extends Font {
 /** For kinds whose text can be aligned. */
 export const text = (own: Partial<Text> = {}): Text => ({ text: '', textAlign: 'left', ...font(), ...own });
 
+const textNames = new Set(Object.keys(text()));
+
+/** For a shape that not every reader of a file knows to hold words: without any, their look is only stored where somebody has chosen it. */
+export function leavesOutWords(shape: { readonly text: string; readonly defaults: object }, name: string): boolean {
+  return !shape.text && textNames.has(name) && Reflect.get(shape, name) === Reflect.get(shape.defaults, name);
+}
+
 export interface Spacing extends ReturnType<typeof spacing> {}
 /** The room between letters, between lines and around the text. */
 export const spacing = aspect(

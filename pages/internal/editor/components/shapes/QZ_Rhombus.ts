@@ -1,4 +1,15 @@
-import { border, fill, insetWords, polygon, polygonPath, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+import {
+  border,
+  fill,
+  insetWords,
+  leavesOutWords,
+  polygon,
+  polygonPath,
+  QZ_Component,
+  shadow,
+  text,
+  withProperties,
+} from '../base/kind.ts';
 
 const corners = '50 0, 100 50, 50 100, 0 50';
 
@@ -8,6 +19,10 @@ export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), s
 
   override get growsAroundText() {
     return 'whole' as const;
+  }
+
+  override leavesOut(name: string): boolean {
+    return leavesOutWords(this, name);
   }
 
   override draw() {

@@ -38,6 +38,10 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
     return this.wordsWidth > 0 && this.wordsWidth === this.width;
   }
 
+  override leavesOut(name: string): boolean {
+    return name === 'wordsWidth' && !this.isAsWideAsWords;
+  }
+
   override hugWords(): void {
     if (!this.element.isConnected) return;
     this.renderNow();

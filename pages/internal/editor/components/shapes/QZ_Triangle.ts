@@ -3,6 +3,7 @@ import {
   dropDown,
   fill,
   insetWords,
+  leavesOutWords,
   PropertiesPanel,
   polygon,
   polygonPath,
@@ -55,6 +56,10 @@ export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), 
 
   override get growsAroundText() {
     return 'whole' as const;
+  }
+
+  override leavesOut(name: string): boolean {
+    return leavesOutWords(this, name);
   }
 
   override draw() {

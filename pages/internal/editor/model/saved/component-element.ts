@@ -63,6 +63,7 @@ export function readComponent(element: Element, component: QZ_Component): Unread
     if (child.localName !== 'settings') unread.elements += outerText(child);
     else for (let each = child.firstElementChild; each; each = each.nextElementSibling) readSetting(each, component, unread);
   }
+  takeExactWeight(properties);
   // Earlier versions of this editor stored the name of a built-in font.
   if (typeof properties.fontType === 'string' && !properties.isGoogleFontUsed) properties.fontType = builtInFontId(properties.fontType);
   return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
@@ -87,13 +88,27 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     ...(symbol && { symbol }),
     ...(symbolcid && { symbolcid }),
   };
+  const exact = 'textDecoration' in component.defaults && isExact(properties.fontWeight) ? properties.fontWeight : '';
   const propertyTexts = Object.entries(properties).map(([name, value]) => {
     const broken = unread?.properties.get(name);
     if (broken?.value === value) return broken?.text;
-    return value === undefined || placing.has(name) ? '' : writeQuickly(component.defaults, name, value);
+    if (value === undefined || placing.has(name) || component.leavesOut?.(name)) return '';
+    return writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
   });
-  const settings = propertyTexts.join('') + (unread?.settings ?? '');
+  const settings = propertyTexts.join('') + (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');
   return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
+}
+
+/** A text is stored as normal or bold, which each reader of a file knows. Another weight stands beside that. */
+const exactWeight = 'exactWeight';
+const isExact = (weight: unknown): weight is string => typeof weight === 'string' && /^[1-9]00$/.test(weight);
+const nearestWeight = (weight: string) => (Number(weight) < 600 ? 'normal' : 'bold');
+
+function takeExactWeight(properties: Record<string, unknown>): void {
+  const { [exactWeight]: exact, fontWeight } = properties;
+  // Who knows only the two may have chosen the other one since.
+  if (isExact(exact) && nearestWeight(exact) === fontWeight) properties.fontWeight = exact;
+  delete properties[exactWeight];
 }
 
 function writeQuickly(defaults: object, name: string, value: unknown): string {

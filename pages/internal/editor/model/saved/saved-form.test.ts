@@ -2,6 +2,10 @@ import '../../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { writeProperty } from '#contract/saved-property.ts';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
+import { QZ_Rhombus } from '../../components/shapes/QZ_Rhombus.ts';
+import { QZ_Text } from '../../components/shapes/QZ_Text.ts';
+import { QZ_Triangle2 } from '../../components/shapes/QZ_Triangle2.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
 import { QZ_Page } from '../QZ_Page.ts';
 import { loadPage } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
@@ -113,6 +117,30 @@ test('an empty property that is written in one tag takes nothing from the next c
   const page = new QZ_Page();
   await loadPage(page, saved(stored));
   expect(page.getComponentByCID('b')?.e2xml.settings.properties).toMatchObject({ text: 'Title', textAlign: 'center' });
+});
+
+test('what only this editor knows of a component is stored while it says something, and beside what all know', () => {
+  const stored = (component: QZ_Component, values: object = {}) => {
+    const text = Object.assign(component, values).e2xml.formXML();
+    const copy = new (component.constructor as new () => QZ_Component)();
+    copy.e2xml.applySettings(parseMarkup(text).firstElementChild as Element);
+    expect(copy.e2xml.formXML()).toBe(text);
+    expect(copy).toMatchObject(values);
+    return text;
+  };
+  expect(stored(new QZ_Text())).not.toContain('wordsWidth');
+  expect(stored(new QZ_Text(), { wordsWidth: 33, esize: { width: 33, height: 24 } })).toContain('wordsWidth');
+  for (const Shape of [QZ_Rhombus, QZ_Triangle2]) {
+    expect(stored(new Shape())).not.toMatch(/name="(?:text|font)/);
+    expect(stored(new Shape(), { fontSize: 40 })).toMatch(/name="fontSize"/);
+    expect(stored(new Shape(), { text: 'Yes?' })).toMatch(/name="text".*name="fontSize"/);
+  }
+  const light = stored(new QZ_Text(), { fontWeight: '300' });
+  expect(light).toMatch(/name="fontWeight"[^>]*>normal</);
+  // Somebody has made it bold who knows no other weight.
+  const copy = new QZ_Text();
+  copy.e2xml.applySettings(parseMarkup(light.replace('>normal</property>', '>bold</property>')).firstElementChild as Element);
+  expect(copy.fontWeight).toBe('bold');
 });
 
 test('a page that is no markup at all is refused, so that no save replaces it', async () => {

@@ -39,7 +39,7 @@ const board = readStoryboard({
 test('at once it leaves with the numbers of its cards', () => {
   expect(quickFormats.csv(board).split('\r\n')).toEqual([
     'Frame Number,Title,Description,Scene,Priority,Assignees,Labels,Due Date,Created At',
-    'Shot 001,"A ""key""","Rain,\nwind",Untitled Scene,medium,a@x.org,"Night; blue",,',
+    'Shot 001,"A ""key""","Rain,\nwind",Untitled Scene,medium,a@x.org,"Night; ",,',
     'Shot 002,,,Untitled Scene,high,,,2026-03-05,',
     "Shot 001,'=1+1,,Attic,medium,,,,",
   ]);

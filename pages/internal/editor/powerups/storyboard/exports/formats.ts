@@ -1,7 +1,6 @@
 import { writeCSV } from '#common/utils/csv.ts';
 import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { formatDay } from '../../planning/days.ts';
-import { labelName } from '../../planning/item-pickers.ts';
 
 /** The two that come at once. */
 export const quickFormats = { csv: generateCSV, json: writeJSON } as const;
@@ -15,7 +14,7 @@ function generateCSV(board: Storyboard): string {
       Scene: ({ scene }) => scene.title || 'Untitled Scene',
       Priority: ({ frame }) => frame.priority || 'medium',
       Assignees: ({ frame }) => frame.assignees?.map(({ name, email }) => name || email || '').join('; '),
-      Labels: ({ frame }) => frame.labels?.map(labelName).join('; '),
+      Labels: ({ frame }) => frame.labels?.map(({ text }) => text).join('; '),
       'Due Date': ({ frame }) => formatDay(frame.dueDate, 'yyyy-MM-dd'),
       'Created At': ({ frame }) => formatDay(frame.createdAt, 'yyyy-MM-dd'),
     },

@@ -4,6 +4,7 @@ export const CATEGORIES = [
   { id: 'text', label: 'Text', icon: 'typography' },
   { id: 'content', label: 'Content', icon: 'photo' },
   { id: 'controls', label: 'Controls', icon: 'toggle-right' },
+  { id: 'choices', label: 'Choices', icon: 'chevron-down' },
   { id: 'navigation', label: 'Navigation', icon: 'compass' },
   { id: 'blocks', label: 'Blocks', icon: 'box' },
   { id: 'data', label: 'Data', icon: 'chart-bar' },

@@ -3,8 +3,8 @@ import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import {
-  columnKey,
   type ItemField,
+  mappedKeys,
   mappingOf,
   type PlaceOptions,
   type PlaceSlot,
@@ -81,7 +81,8 @@ function slotRows(builder: Builder, { slots = [], fields = [], aiFills }: PlaceO
 function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): unknown {
   const { copy, status } = builder;
   const mapping = mappingOf(copy);
-  const row = ([name, value]: [string, string]) => {
+  const row = (name: string) => {
+    const value = mapping[name];
     const rename = (event: Event) => {
       builder.change(renameColumn(copy, name, valueIn(event)));
       (event.currentTarget as HTMLInputElement).value = mappingOf(builder.copy)[name] === undefined ? valueIn(event) : name.trim();
@@ -99,14 +100,14 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
     if (event.key !== 'Enter') return;
     event.preventDefault();
     const field = event.currentTarget as HTMLInputElement;
-    add(columnKey(field.value), '*');
+    add(field.value.trim(), '*');
     field.value = '';
   };
   const left = fields.filter(({ path }) => !Object.values(mapping).includes(path));
   const pick = (event: Event) => {
     const field = left.find(({ path }) => path === valueIn(event));
     (event.currentTarget as HTMLSelectElement).value = '';
-    if (field) add(freeName(columnKey(field.label), mapping), field.path);
+    if (field) add(freeName(field.label.trim(), mapping), field.path);
   };
   const isInvalid = status.at?.at === 'place' && Object.keys(mapping).length === 0;
   const adding = aiFills
@@ -114,7 +115,7 @@ function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): u
     : left.length > 0
       ? html`<select class="qz-select" data-place="" aria-label="Add a column" aria-invalid=${isInvalid} .value=${live('')} @change=${pick}><option value="">+ Add a column</option>${choices(left, undefined)}</select>`
       : nothing;
-  return html`<ul>${Object.entries(mapping).map(row)}</ul>${adding}`;
+  return html`<ul>${mappedKeys(copy).map(row)}</ul>${adding}`;
 }
 
 function freeName(label: string, mapping: Readonly<Record<string, string>>): string {

@@ -22,8 +22,8 @@ export interface Curve {
 export function curveOf(element: ElementOf<'text'>): Curve | undefined {
   const { curve, size, upper } = element;
   if (!curve) return undefined;
-  const joined = element.text.replace(/\s*\n\s*/g, ' ').trim();
-  const runs = runsOf(upper ? joined.toUpperCase() : joined);
+  const text = element.text.trim();
+  const runs = runsOf(upper ? text.toUpperCase() : text).map((run) => ({ ...run, t: run.t.replace(/\s*\n\s*/g, ' ') }));
   const length = runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...styleOf(element, run) }), 0);
   if (!(length > 0)) return undefined;
   const { ascent, descent } = vmetrics(element);
@@ -34,6 +34,14 @@ export function curveOf(element: ElementOf<'text'>): Curve | undefined {
   const inner = Math.max(0, radius - (isArch ? below : above));
   const side = half >= Math.PI / 2 ? outer : outer * Math.sin(half);
   const farEdge = half <= Math.PI / 2 ? inner * Math.cos(half) : outer * Math.cos(Math.min(half, Math.PI));
-  const text = runs.map(({ t }) => t).join('');
-  return { text, runs, radius, half, isArch, w: 2 * side, h: outer - farEdge, centre: isArch ? outer : -farEdge };
+  return {
+    text: runs.map(({ t }) => t).join(''),
+    runs,
+    radius,
+    half,
+    isArch,
+    w: 2 * side,
+    h: outer - farEdge,
+    centre: isArch ? outer : -farEdge,
+  };
 }

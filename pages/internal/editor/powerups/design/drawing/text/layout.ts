@@ -73,7 +73,6 @@ export function fitTextHeights({ els }: Pick<DesignPage, 'els'>): void {
   }
 }
 
-/** What is marked may go on in the next paragraph. */
 function paragraphsOf({ text, upper }: TextElement): Run[][] {
   const paragraphs: Run[][] = [[]];
   for (const run of runsOf(upper ? text.toUpperCase() : text))

@@ -15,12 +15,12 @@ interface Mark {
 const styles = { '**': 'b', '*': 'i', '==': 'a' } as const;
 
 /**
- * Splits a text at its marks: `**` switches bold on and off, `*` italic, and `==` the accent. A mark that nothing closes is a sign like
- * any other, as in "20 % off*" and "2 * 3", and so is one after a backslash.
+ * Splits a text at its marks: `**` switches bold on and off, `*` italic, and `==` the accent. A mark that nothing closes in its
+ * paragraph is a sign like any other, as in "20 % off*" and "2 * 3", and so is one after a backslash.
  */
 export function runsOf(text: string): Run[] {
   const marks = Array.from(
-    text.matchAll(/\\[*=]|\*\*|\*|==/g),
+    text.matchAll(/\\[*=]|\*\*|\*|==|\n/g),
     ({ 0: sign, index }): Mark => ({ sign, at: index, end: index + sign.length }),
   );
   const pairs = pairsOf(text, marks);
@@ -56,8 +56,9 @@ function pairsOf(text: string, marks: readonly Mark[]): ReadonlySet<Mark> {
   for (const mark of marks) {
     const { sign, at, end } = mark;
     const first = opened.get(sign);
+    if (sign === '\n') opened.clear();
     const isTimes = sign === '*' && /\d\*\d/.test(text.slice(at - 1, end + 1));
-    if (sign.startsWith('\\') || isTimes) continue;
+    if (sign === '\n' || sign.startsWith('\\') || isTimes) continue;
     if (first && first.end < at && isWord(at - 1)) {
       pairs.add(first).add(mark);
       opened.delete(sign);

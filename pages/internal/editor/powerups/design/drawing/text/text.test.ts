@@ -33,6 +33,7 @@ test.each([
   ['20 % off*', [{ t: '20 % off*' }]],
   ['2 * 3 = 6, 2*3*4 = 24, a == b', [{ t: '2 * 3 = 6, 2*3*4 = 24, a == b' }]],
   ['**Hotel** ****', [{ t: 'Hotel', b: true }, { t: ' ****' }]],
+  ['**a\nb** and *c*', [{ t: '**a\nb** and ' }, { t: 'c', i: true }]],
   [String.raw`\*not leaning\*`, [{ t: '*not leaning*' }]],
 ])('the runs of %s', (paragraph, runs) => {
   expect(runsOf(paragraph)).toEqual(runs);

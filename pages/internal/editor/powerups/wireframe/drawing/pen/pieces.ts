@@ -180,3 +180,19 @@ export function drawAs<V>(pen: Pen, widget: Widget<V>, props: Partial<V>, { box 
     }
   }
 }
+
+/** A field whose icon says what opens there. */
+export function signedField(
+  pen: Pen,
+  { value, ...field }: { label: string; value: string; labelPos: LabelPosition },
+  sign: string,
+  { field: fill, muted }: Theme,
+): void {
+  fieldLabel(pen, field, (y, h) => {
+    const high = Math.max(28, h);
+    const middle = y + high / 2;
+    pen.rect(0, y, pen.w, high, { fill });
+    pen.text(12, middle, value, { size: 13, maxW: pen.w - 48, keepCase: true });
+    pen.icon(sign, pen.w - 30, middle - 9, 18, { color: muted });
+  });
+}

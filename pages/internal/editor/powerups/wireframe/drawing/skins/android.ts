@@ -5,6 +5,7 @@ import { drawAs, fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import androidControls from '../widgets/android/controls.ts';
 import androidPanels, { drawDestination, hasRoomForAction } from '../widgets/android/panels.ts';
+import choices from '../widgets/choices.ts';
 import groups from '../widgets/content/groups.ts';
 import messages from '../widgets/content/messages.ts';
 import controls from '../widgets/controls.ts';
@@ -21,7 +22,7 @@ export default {
   chip: skin(controls.chip, (pen, { text, selected, close }) =>
     drawAs(pen, androidControls.androidchip, { text, selected, variant: close ? 'input' : 'filter' }),
   ),
-  dropdown: skin(controls.dropdown, (pen, { label, value, labelPos }, theme) => {
+  dropdown: skin(choices.dropdown, (pen, { label, value, labelPos }, theme) => {
     const middle = field(pen, { label, value, placeholder: '', icon: '', labelPos }, theme);
     pen.icon('chevron-down', pen.w - 36, middle - 10, 20, { color: theme.muted });
   }),

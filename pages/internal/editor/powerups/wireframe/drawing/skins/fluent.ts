@@ -3,11 +3,12 @@ import { drawSwitch } from '../pen/marks.ts';
 import type { Pen } from '../pen/pen.ts';
 import { fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
+import choices from '../widgets/choices.ts';
 import controls from '../widgets/controls.ts';
 import navigation from '../widgets/navigation.ts';
 
 export default {
-  dropdown: skin(controls.dropdown, (pen, { label, value, labelPos }, theme) =>
+  dropdown: skin(choices.dropdown, (pen, { label, value, labelPos }, theme) =>
     field(pen, { label, labelPos }, theme, (middle) => {
       pen.text(10, middle, value, { prop: 'value', maxW: pen.w - 44, keepCase: true });
       pen.icon('chevron-down', pen.w - 26, middle - 8, 16, { color: theme.muted });

@@ -1,8 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
-import type { Theme } from '../looks/themes.ts';
 import { drawSwitch, star } from '../pen/marks.ts';
-import type { Pen } from '../pen/pen.ts';
-import { borders, button as drawButton, fieldLabel, LABEL_PROP, type LabelPosition } from '../pen/pieces.ts';
+import { borders, button as drawButton, fieldLabel, LABEL_PROP, signedField } from '../pen/pieces.ts';
 import { choice, icon, indexOf, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 
@@ -97,15 +95,6 @@ export default {
     control: 'text',
     props: { label: 'Date', value: '12 Mar 2026', labelPos: LABEL_PROP },
     draw: (pen, { label, value, labelPos }, theme) => signedField(pen, { label, value, labelPos }, 'calendar', theme),
-  }),
-  dropdown: widget({
-    label: 'Drop-down field',
-    w: 260,
-    h: 64,
-    common: true,
-    control: 'text',
-    props: { label: 'Label', value: 'Choose one', labelPos: LABEL_PROP },
-    draw: (pen, { label, value, labelPos }, theme) => signedField(pen, { label, value, labelPos }, 'chevron-down', theme),
   }),
   radio: widget({
     label: 'Radio',
@@ -252,19 +241,3 @@ export default {
     },
   }),
 };
-
-/** A field whose icon says what opens there. */
-function signedField(
-  pen: Pen,
-  { value, ...field }: { label: string; value: string; labelPos: LabelPosition },
-  sign: string,
-  { field: fill, muted }: Theme,
-): void {
-  fieldLabel(pen, field, (y, h) => {
-    const high = Math.max(28, h);
-    const middle = y + high / 2;
-    pen.rect(0, y, pen.w, high, { fill });
-    pen.text(12, middle, value, { size: 13, maxW: pen.w - 48, keepCase: true });
-    pen.icon(sign, pen.w - 30, middle - 9, 18, { color: muted });
-  });
-}
