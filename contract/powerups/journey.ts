@@ -1,6 +1,6 @@
 import { decoded } from '../decoded.ts';
 import { isRecord } from '../plain-data.ts';
-import { contrast, hex6 } from './design/colors.ts';
+import { contrast, hex6, mixHex } from './design/colors.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import { takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
@@ -200,9 +200,21 @@ export const levelOf = ({ graphs = [] }: Section, cell: Cell | undefined): numbe
 /** The markup of a text. A text that was never encoded stands as it is. */
 export const contentOf = (cell: Partial<Cell> | undefined): string => decoded(cell?.content ?? '');
 
-/** The colour of words on a column: white as long as large letters can be read in it. */
+/** The colour of words on a column: black only on the lightest. */
 export function getContrastYIQ(color: string): 'black' | 'white' {
-  return hex6(color) && contrast(color, '#ffffff') < 3 ? 'black' : 'white';
+  const number = Number.parseInt(hex6(color).slice(1), 16);
+  const [red = 0, green = 0, blue = 0] = [16, 8, 0].map((bits) => (number >> bits) & 255);
+  return (299 * red + 587 * green + 114 * blue) / 1000 >= 220 ? 'black' : 'white';
+}
+
+const shares = [0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
+
+/** Where the words of a column are hard to read in its colour: some that are near to it, and in which they are not. */
+export function readableColors(color: string): string[] {
+  const isReadable = (each: string) => contrast(each, getContrastYIQ(each) === 'white' ? '#ffffff' : '#000000') >= 3;
+  if (isReadable(color)) return [];
+  const [darker, lighter] = ['#000000', '#ffffff'].map((end) => shares.map((share) => mixHex(color, end, share)).filter(isReadable));
+  return [...(darker?.slice(0, 3) ?? []), ...(lighter?.slice(0, 1) ?? [])];
 }
 
 /** Throws when the value is no such map. What this version does not know stays in it, and nothing that is missing is made up. */

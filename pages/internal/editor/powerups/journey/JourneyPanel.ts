@@ -4,7 +4,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
-import { choice, colorBox, dropDown, type Property, textField, toolButton } from '#common/widgets/controls.ts';
+import { choice, colorBox, dropDown, type Property, swatches, textField, toolButton } from '#common/widgets/controls.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -19,6 +19,8 @@ import {
   type Journey,
   levelOf,
   newSectionColor,
+  newStageColor,
+  readableColors,
   type Section,
   type SectionKind,
 } from '#contract/powerups/journey.ts';
@@ -148,6 +150,14 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     return html`<div class="qz-label" role="group" aria-label=${label}>${label}${colorBox(label, property, { ...wide, palette })}</div>`;
   }
 
+  /** Words stand on it. */
+  private groundField(value: string, write: (color: string) => void): TemplateResult {
+    const others = readableColors(value);
+    const label = 'Easier to read';
+    return html`${this.colorField('Colour', value, write)}
+      ${others.length > 0 ? html`<div class="qz-label">${label}${swatches(label, { value, write }, others)}</div>` : nothing}`;
+  }
+
   private stageFields(stageId: string): TemplateResult | undefined {
     const { stages = [], stageName = '', stageColor = '' } = this.journey ?? {};
     const index = stages.findIndex(({ id }) => id === stageId);
@@ -155,10 +165,10 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     if (stageId && !stage) return undefined;
     if (!stage)
       return html`${this.nameField(stageName, (name) => this.edit('settitle', { stageName: name }))}
-        ${this.colorField('Colour', stageColor || firstLook.stageColor, (color) => this.edit('settitle', { stageColor: color }))}`;
+        ${this.groundField(stageColor || firstLook.stageColor, (color) => this.edit('settitle', { stageColor: color }))}`;
     const write = (fields: object) => this.edit('updatestage', { stageId, stage: fields });
     return html`${this.nameField(stage.stage ?? '', (name) => write({ stage: name }))}
-      ${this.colorField('Colour', stage.color ?? '', (color) => write({ color }))}
+      ${this.groundField(stage.color ?? newStageColor, (color) => write({ color }))}
       ${this.ordering(['Move left', 'arrow-left'], ['Move right', 'arrow-right'], index, stages.length)}`;
   }
 

@@ -284,12 +284,28 @@ test.each<[points: [number, number, number, number], path: string]>([
 
 test.each([
   ['#DCDCDC', 'black'],
-  ['#FFE100', 'black'],
+  ['#DBDBDB', 'white'],
+  ['#A38ED9', 'white'],
   ['#0052CC', 'white'],
-  ['#E8384F', 'white'],
   ['#fff', 'black'],
+  ['plum', 'white'],
 ])('words on %s are %s', (color, ink) => {
   expect(getContrastYIQ(color)).toBe(ink);
+});
+
+test('where white words are hard to read, the panel of the stage offers colours in which they are not', async () => {
+  const { map } = await open(mapOf(1));
+  const [stage] = map.document?.stages ?? [];
+  const show = async (color: string) => {
+    map.change('updatestage', { stageId: stage?.id ?? '', stage: { color } });
+    await map.edit({ kind: 'stage', stageId: stage?.id ?? '' });
+    return page.getByRole('group', { name: 'Easier to read' });
+  };
+  expect((await show('#0052cc')).query()).toBeNull();
+  const offered = await show('#ffe100');
+  await offered.getByRole('button').first().click();
+  await expect.element(offered).not.toBeInTheDocument();
+  expect(map.document?.stages[0]?.color).toMatch(/^#(?!ffe100)/);
 });
 
 test('who only looks can select a section and change nothing', async () => {
