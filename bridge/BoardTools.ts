@@ -82,7 +82,7 @@ const tools: Readonly<Record<string, BoardTool>> = {
     label: 'Drawing a picture',
     shape: z.object({ prompt: z.string().min(1) }),
     isOnline: true,
-    run: ({ board, signal }, { prompt }) => board.call('server-gen', { label: 'image', prompt }, signal),
+    run: ({ board, signal }, { prompt }) => board.call('server-gen', { label: 'picture', prompt }, signal),
   }),
   generate_media: tool({
     description: 'Has a sound, a filmed clip or a 3D model made and puts it onto the board. It takes minutes.',

@@ -354,7 +354,7 @@ test('a colleague sees the board arrive, and who only reviews a workspace starts
   await say('A wireframe for a bakery');
   await (await second.page('editor')).locator('.qz-said').waitFor();
   await shoot(grace, 'own-space');
-  expect(await grace.getByRole('navigation', { name: 'Spaces' }).getByText('’s space').count()).toBe(0);
+  expect(await grace.getByRole('navigation', { name: 'Spaces' }).getByText('Atelion').count()).toBe(0);
   await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
 
   await say('Which UI kits are there for mobile screens?');

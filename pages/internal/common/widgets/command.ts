@@ -54,7 +54,7 @@ export function commandButton<Subject>(command: Command<Subject>, subject: Subje
     type="button"
     class="qz-tool"
     aria-label=${label}
-    title=${shortcut ? `${label} (${shortcut})` : nothing}
+    title=${shortcut ? `${label} (${shortcut.replace('SHIFT', 'Shift')})` : nothing}
     aria-pressed=${command.isOn ? (command.isOn(subject) ?? 'mixed') : nothing}
     ?disabled=${disabled}
     @click=${press}
@@ -63,7 +63,7 @@ export function commandButton<Subject>(command: Command<Subject>, subject: Subje
   </button>`;
 }
 
-/** How a menu names a key: "Ctrl+SHIFT+G" and "Ctrl+Up". */
+/** How a menu names a key: "Ctrl+SHIFT+G" and "Ctrl+Up". A tooltip writes "Shift". */
 function shortcutOf(key: string): string {
   const named = key
     .replace('ArrowUp', 'Up')

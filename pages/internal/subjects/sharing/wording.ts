@@ -21,6 +21,10 @@ export const spaceWording: Wording = {
   notRemoved: 'The link could not be removed.',
 };
 
+const notUpdated = 'The board could not be updated.';
+/** For the boards that the link of a space lists. */
+export const listedWording: Wording = { ...spaceWording, notSaved: notUpdated, notRemoved: notUpdated };
+
 export const boardWording: Wording = {
   ...spaceWording,
   characters: 'The address can use only letters, numbers, - and _.',

@@ -9,7 +9,7 @@ import { mayShare } from '../sharing/open.ts';
 import { ProjectLink } from '../sharing/ProjectLink.ts';
 import { errorLine, field, Steps } from '../sharing/parts.ts';
 import { SpaceLink } from '../sharing/SpaceLink.ts';
-import { boardWording, spaceWording } from '../sharing/wording.ts';
+import { boardWording, listedWording, spaceWording } from '../sharing/wording.ts';
 import { openCopyDialog } from '../workspaces/dialogs.ts';
 import { openFormDialog } from '../workspaces/form-dialog.ts';
 import { duplicateItem } from '../workspaces/items.ts';
@@ -29,7 +29,7 @@ export const QZ_SpaceSettingsHost = {
     const close = () => shown?.close();
     const names = viewsOf(space) as Record<SettingsView, string>;
     let view = (action in names ? action : Object.keys(names)[0]) as SettingsView;
-    const link = Object.assign(new SpaceLink(space, spaceWording, boardWording, redraw), { isExpanded: true });
+    const link = Object.assign(new SpaceLink(space, spaceWording, listedWording, redraw), { isExpanded: true });
     const activity = new ActivityView(space, projects, redraw, close);
     const owner = new OwnerView(space, redraw, close);
     const ending = (text: string, deed: string, run: (space: QZ_Atelion) => Promise<boolean>) =>

@@ -9,12 +9,6 @@ import { attempt, logs } from './attempt.ts';
 
 // What is done to a workspace as a whole. Lists learn of it from the notice, like those of the other members.
 
-/** For the space that is made when a user needs a first one: those who share it have one of their own. */
-export function ownSpaceTitle(): string {
-  const { firstName, username } = QZ_UserSession.getUser();
-  return `${firstName?.trim() || username?.split('@')[0]}’s space`;
-}
-
 /** Rejects with the reason. */
 export async function createSpace(given: string, coverArt = 'qzcoverart_gr1'): Promise<QZ_Atelion> {
   const user = QZ_UserSession.getUser();

@@ -29,4 +29,4 @@ export const tellNoBoard = (): void => notice('This board is no longer there, or
 
 /** Why a link leads to no space: an older list says nothing of what was shared a moment ago. */
 export const tellNoSpace = (isListed: boolean): void =>
-  notice(isListed ? 'This space is no longer there, or not shared with you.' : 'The spaces could not be listed. Try again.');
+  notice(isListed ? 'The space is no longer available.' : 'The spaces could not be listed. Try again.');

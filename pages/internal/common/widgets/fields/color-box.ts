@@ -26,6 +26,7 @@ export function colorBox(label: string, property: ColorProperty, options: ColorO
       type="button"
       class="qz-swatch"
       aria-label="${label}: open the colour picker"
+      title="Pick a colour"
       aria-haspopup="dialog"
       style=${styleMap({ '--color': value || 'transparent' })}
       ?disabled=${options.disabled ?? false}

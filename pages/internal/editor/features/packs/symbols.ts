@@ -42,7 +42,7 @@ export const symbolOperations = {
     const values = { id: guidGenerator(), name: '' };
     const explanation = html`<p class="qz-quiet">It becomes a symbol of this project. Place it as often as you like: when you edit it, all its instances follow.</p>`;
     await openForm({
-      title: pack ? `For Pack: ${pack.name}` : 'Save as Component',
+      title: pack ? `For Pack: ${pack.name}` : 'To Symbols:',
       action: 'Save',
       fields: () => [textField('Name', fieldOf(values, 'name'), { maxLength: 200 }), pack ? nothing : explanation],
       refusal: () => !values.name.trim() && noComponentName,

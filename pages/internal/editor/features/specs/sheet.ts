@@ -1,11 +1,13 @@
 import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { hexToRGB } from '#common/utils/colours.ts';
 import { htmlDecode } from '#common/utils/escaping.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { lookOf } from '../../components/base/box.ts';
-import { customLook } from '../../components/base/custom-css.ts';
+import { cssClassesOf, parseCustomCSS, writeDeclarations } from '../../components/base/custom-css.ts';
 import { getRefactoredText, writtenText } from '../../components/base/layers.ts';
 import { corners, type Font, shadow } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { readJSON } from '../../model/sharing/merge.ts';
 
 /** What some kinds have that their sheets show. */
 type Inspected = QZ_Component & {
@@ -59,7 +61,7 @@ const leading =
   'left top width height color font-family font-size font-weight font-style text-decoration text-align border border-radius'.split(' ');
 const needless = new Set(['box-shadow: none', 'background: none', 'letter-spacing: 0px', 'padding: 0px']);
 
-/** One CSS rule for the component, a declaration in each line: what its aspects draw it with. */
+/** One CSS rule for the component, a declaration in each line: what its aspects draw it with. What its user has written follows by itself. */
 export function getCSSCode(component: QZ_Component): string {
   const { NAME, x, y, width, height, angle } = component;
   const isTable = NAME === 'QZ_AdvancedDataGrid';
@@ -75,13 +77,23 @@ export function getCSSCode(component: QZ_Component): string {
     ...(isTable && { 'text-align': 'center', 'font-family': fontFamilyOf(component as never) }),
   };
   joinSides(all);
-  Object.assign(all, customLook(component));
   const names = new Set(isTable ? leading : [...leading, ...Object.keys(all)]);
   // A stored value that is no CSS, or more than one value, is left out.
   const lines = [...names]
     .flatMap((name) => (isValid(name, all[name]) ? `${name}: ${all[name]}` : []))
     .filter((line) => !needless.has(line));
-  return `.${selectorOf(NAME)} {\n${lines.map((line) => `  ${line};\n`).join('')}}`;
+  return `.${selectorOf(NAME)} {\n${lines.map((line) => `  ${line};\n`).join('')}}${customCode(component)}`;
+}
+
+/** Each part of its drawing that can have CSS of its own has a rule. */
+function customCode(component: QZ_Component & { readonly cssJson?: string }): string {
+  const styles = readJSON(component.cssJson);
+  if (!isRecord(styles)) return '';
+  const rules = cssClassesOf(component).map((part) => {
+    const lines = writeDeclarations(parseCustomCSS(component.cssJson)[part]).replace(/^(?=.)/gm, '  ');
+    return `.${part} {\n${lines && `${lines}\n`}}\n`;
+  });
+  return `\n\n/* Custom CSS */\n${rules.join('\n')}`;
 }
 
 function shownLook(component: QZ_Component): object[] {

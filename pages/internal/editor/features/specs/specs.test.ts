@@ -36,6 +36,12 @@ test('the CSS says what is drawn, the same for both generations of a kind', asyn
   expect(getCSSCode(await make('QZ_Button2', values))).toBe(code);
 });
 
+test('what the user has written in CSS follows what the component is drawn with', async () => {
+  const code = getCSSCode(await make('QZ_Text', { cssJson: '{"text_css":{"color":"red","letter-spacing":"2px"}}' }));
+  expect(code).toMatch(/color: #333333;.*\}\n\n\/\* Custom CSS \*\/\n\.text_css \{\n {2}color: red;\n {2}letter-spacing: 2px;\n\}\n$/s);
+  expect(getCSSCode(await make('QZ_Text', { cssJson: '{' }))).not.toContain('Custom');
+});
+
 test('the CSS of a hand-drawn kind has its stroke and its fill; that of a picture has neither the frame nor the font of an empty one', async () => {
   const sketched = getCSSCode(await make('QZ_SketchButton', { borderWidth: 2, borderColor: '#112233', fillColor: '#FF0000' }));
   expect(sketched).toMatch(/border: 2px solid #112233;.*background: rgba\(255, ?0, ?0/s);

@@ -88,7 +88,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
         resolve(pick);
       };
       const card = new BoardPlan(
-        { title, items, canDraw: this.assistant.mayDraw && !qz_main.FILEMODE },
+        { title, items, canDraw: this.assistant.mayDraw },
         {
           changed: () => assistant.view.redraw(),
           startsWithPictures: assistant.imageChoice,

@@ -94,7 +94,8 @@ export class BoardPlan {
   }
 
   private hasPictures(item: PlannedItem): boolean {
-    return this.plan.canDraw && thingOf(this.kindOf(item)).hasPictures === true && !this.withoutPictures.has(item);
+    const { canDraw } = this.plan;
+    return canDraw && !qz_main.FILEMODE && thingOf(this.kindOf(item)).hasPictures === true && !this.withoutPictures.has(item);
   }
 
   private row(item: PlannedItem): TemplateResult {

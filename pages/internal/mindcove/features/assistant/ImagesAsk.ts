@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
 /** Asks whether the AI draws pictures into what it is to make. The choice also goes with the next question, if the user asks one instead. */
@@ -53,8 +54,11 @@ export class ImagesAsk {
   }
 }
 
-/** Says whether pictures are drawn. */
-export const imageSwitch = (label: string, isOn: boolean, flip: () => unknown, isDisabled: boolean): TemplateResult =>
-  html`<button class="qz-btn qzHVOImgToggle" role="switch" aria-checked=${isOn} ?disabled=${isDisabled} @click=${flip}>
+/** Says whether pictures are drawn. The service draws them, for no local file. */
+export function imageSwitch(label: string, isWanted: boolean, flip: () => unknown, isDisabled: boolean): TemplateResult {
+  const isOn = isWanted && !qz_main.FILEMODE;
+  const press = () => (qz_main.FILEMODE ? display_ActionIndicator('Image generation is not supported in file mode.') : flip());
+  return html`<button class="qz-btn qzHVOImgToggle" role="switch" aria-checked=${isOn} ?disabled=${isDisabled} @click=${press}>
     ${icon('photo')}${label}: ${isOn ? 'On' : 'Off'}
   </button>`;
+}

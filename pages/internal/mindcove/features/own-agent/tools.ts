@@ -1,8 +1,10 @@
 import { dataAddress } from '#common/media/data-file.ts';
 import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
 import { tellProblem } from '#common/problems.ts';
+import { notice } from '#common/widgets/notice.ts';
 import type { PictureSlot, PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
 import { things } from '#contract/ai/things.ts';
+import { withSmallFirst } from '#contract/automations/words.ts';
 import type { QueryName } from '#contract/rooms/queries.ts';
 import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
 import type { Envelope } from '#editor/generating/AIToolsController.ts';
@@ -100,14 +102,18 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   async 'server-gen'(editor, { label, prompt, makes = 'image' }, signal) {
     const { comp, field } = things[makes];
     const request = { prompt, userPrompt: prompt, bridgeGenId: crypto.randomUUID() };
+    const what = withSmallFirst(label);
+    notice(`Generating your ${what}…`);
     const answer = await qz_main.rtc?.askAI(
       'gencompdata',
       { comptype: comp, data: request },
       'agent',
       AbortSignal.any([signal, AbortSignal.timeout(patience)]),
     );
-    if (!answer?.data?.[field]) throw new Error(`Quazel AI could not generate the ${label}.`);
-    return tools.draw(editor, { t: 'draw', id: 0, label, gdata: { ...answer, aitype: 'gencomp', comp } }, signal);
+    if (!answer?.data?.[field]) throw new Error(`Quazel AI could not generate the ${what}.`);
+    const drawn = await tools.draw(editor, { t: 'draw', id: 0, label, gdata: { ...answer, aitype: 'gencomp', comp } }, signal);
+    notice(`Your ${what} is on the board.`, { icon: 'check' });
+    return drawn;
   },
 };
 

@@ -35,7 +35,10 @@ export class BoardSkills extends SkillsController<BoardController> {
   protected override async writeDrafts({ prompt, outputType, isRandom }: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]> {
     const { rtc } = qz_main;
     if (!rtc) throw new Error('Skill generation is not available here');
-    const { data = {} } = await rtc.generateIdeaSkill(prompt, outputType, isRandom, signal);
+    const { data = {} } = await rtc.generateIdeaSkill(prompt, outputType, isRandom, signal).catch((error: Error) => {
+      // Only the user's own agent may fail without a reason.
+      throw error.message ? error : new Error('The local agent did not return a skill.');
+    });
     if (isRandom) return readDrafts(data.generatedideaskills, 'Could not come up with skills. Try again.');
     return readDrafts(data.generatedideaskill, 'Could not generate that skill. Try rewording it.');
   }

@@ -6,7 +6,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { boardMode } from '#contract/store.ts';
 import { mintKey } from '../../account/window-key.ts';
 import type { FileKind } from '../../files/kinds.ts';
-import { createSpace, ownSpaceTitle } from '../spaces.ts';
+import { createSpace } from '../spaces.ts';
 import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from './ai/convert-kinds.ts';
 import { keepStart, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
@@ -14,6 +14,9 @@ import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
 import { KitListing, PowerupListing, SiteMapListing, TemplateListing } from './listings.ts';
 import { blankBoard, blankWireframe, type Start } from './starts.ts';
+
+/** What a workspace is called that is made for a first project. */
+const firstSpace = 'Atelion';
 
 /** What the window that makes projects knows and does. */
 export interface CreateHost {
@@ -105,7 +108,7 @@ export class DerezCreateController {
     // Where no model could answer, there is no project either.
     const key = start.wish ? await keepStart(start.wish) : start.opening && (await mintKey(start.opening));
     signal?.throwIfAborted();
-    const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)(ownSpaceTitle())));
+    const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)(firstSpace)));
     await this.host.openProject(project, key);
     return project;
   }
