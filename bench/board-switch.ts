@@ -13,8 +13,8 @@ await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'bo
 await page.addInitScript(notePaint);
 
 /**
- * From the release on a row, with a hand that moves on, to its painted board with the sidebar, against a plain navigation to the same editor
- * page without one.
+ * From the moment at which a pressed row opens to its painted board with the sidebar, against a plain navigation to the same editor page
+ * without one. Until then the row waits for the second press of a double click.
  */
 export default {
   // Was 1.25, when no hand was in it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
@@ -26,12 +26,11 @@ export default {
     const row = page.locator('.qzWSItem[data-gid="default"][data-id="board1"] .qzWSItemTitle');
     await row.hover();
     return timeTo(async () => {
+      await page.evaluate(noteOpening);
       await page.mouse.down();
       await page.waitForTimeout(80);
-      const began = Date.now();
       await page.mouse.up();
       await page.mouse.move(700, 400, { steps: 3 });
-      return began;
     });
   },
   async bare() {
@@ -39,21 +38,30 @@ export default {
     const address = await addressOf('mindcove-editorview', 'board1', '&space=default');
     return timeTo(() =>
       page.evaluate((address) => {
-        const began = Date.now();
+        sessionStorage.setItem('began', String(Date.now()));
         location.replace(address);
-        return began;
       }, address),
     );
   },
   tearDown: end,
 } satisfies Benchmark;
 
-/** `leave` answers when it began. The board before has come to rest by then, which takes its panels more than a second on two cores. */
-async function timeTo(leave: () => Promise<number>): Promise<number> {
+/** The board before has come to rest by then, which takes its panels more than a second on two cores. The page notes when it begins to leave. */
+async function timeTo(leave: () => Promise<void>): Promise<number> {
   await page.waitForTimeout(2000);
-  const began = await leave();
+  await leave();
   await page.waitForURL(/project=board1/, { waitUntil: 'commit' });
-  return (await page.evaluate(() => Reflect.get(globalThis, 'painted'))) - began;
+  return page.evaluate(async () => (await Reflect.get(globalThis, 'painted')) - Number(sessionStorage.getItem('began')));
+}
+
+function noteOpening(): void {
+  const { sidebarController: sidebar } = qz_main;
+  const open = sidebar?.openRow;
+  if (!sidebar || !open) throw new Error('There is no sidebar');
+  sidebar.openRow = (...row) => {
+    sessionStorage.setItem('began', String(Date.now()));
+    return open.apply(sidebar, row);
+  };
 }
 
 function notePaint(): void {
