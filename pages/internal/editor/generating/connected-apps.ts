@@ -10,8 +10,11 @@ export const connectedAppOperations = {
   connectorManagerCall(data: object, calltype: string): Promise<ConnectorAnswer> {
     const { id: projectid = '', company: projectclientid = '' } = this.editor.projectObj ?? {};
     const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
-    return this.awaitReply<ConnectorAnswer>('con', patience, (reqid) =>
-      this.deliver('connectormanager', { ...fields, calltype, data: { ...data, reqid } }),
+    return this.awaitReply<ConnectorAnswer>(
+      'con',
+      patience,
+      (reqid) => this.deliver('connectormanager', { ...fields, calltype, data: { ...data, reqid } }),
+      'The connected source did not answer in time.',
     );
   },
 } satisfies ThisType<RoomController>;

@@ -65,12 +65,13 @@ export const personaOperations = {
     mark: string,
     patience: number,
     send: (reqid: string) => Promise<string | undefined>,
+    late = 'The service did not answer.',
   ): Promise<Answer> {
     const reqid = `${mark}_${Date.now()}_${Math.floor(Math.random() * 100_000)}`;
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {
       return await new Promise((resolve, reject) => {
-        timer = setTimeout(() => reject(new Error('The service did not answer.')), patience);
+        timer = setTimeout(() => reject(new Error(late)), patience);
         this.replies.set(reqid, (reply) => (reply.error ? reject(new Error(reply.error)) : resolve(reply as Answer)));
         void send(reqid).then((refusal) => refusal && reject(new Error(refusal)));
       });
