@@ -24,7 +24,6 @@ export async function startTestProvider() {
     jwks: { keys: [await exportJWK(privateKey)] },
     cookies: { keys: [crypto.randomUUID()] },
     claims: { email: ['email', 'email_verified'], profile: ['given_name'] },
-    conformIdTokenClaims: false,
     features: { devInteractions: { enabled: false } },
     ttl: { AccessToken: 600, IdToken: 600, RefreshToken: 600, Interaction: 600, Session: 600, Grant: 600 },
     issueRefreshToken: () => true,
@@ -52,6 +51,20 @@ export async function startTestProvider() {
         for (const cookie of response.headers.getSetCookie()) cookies.set(cookie.replace(/=.*/, ''), cookie.replace(/;.*/, ''));
         next = response.headers.get('location');
       }
+    },
+    /** With it the provider tells the address of this user. */
+    async accessFor(accountId: string): Promise<string> {
+      const grant = new provider.Grant({ accountId, clientId });
+      grant.addOIDCScope('openid email profile');
+      const client = await provider.Client.find(clientId);
+      if (!client) throw new Error('The provider knows no Quazel');
+      return new provider.AccessToken({
+        accountId,
+        client,
+        grantId: await grant.save(),
+        scope: 'openid email profile',
+        gty: 'authorization_code',
+      }).save();
     },
     /** A token that the provider would never give, with its key or another. */
     sign(claims: JWTPayload, key = privateKey): Promise<string> {

@@ -93,6 +93,11 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await expect.poll(() => dialog.locator('p[role=status]').textContent()).toContain('Tablet 834 × 1112');
   await dialog.getByRole('button', { name: 'Replace the screen' }).click();
   await editor.locator('#w').getByText('Two').waitFor();
+
+  // A whole page is as wide as a browser's window, whatever stands here.
+  await panel.getByRole('button', { name: 'Import', exact: true }).click();
+  await read('<!doctype html><html><body><main><h1>Two tables left</h1><button style="float:right">Reserve</button></main></body></html>');
+  await expect.poll(() => dialog.locator('p[role=status]').textContent()).toContain('Desktop 1280 × 800');
 });
 
 test('a Reviewer and a visitor whom the owner lets export take a screen along', async () => {

@@ -29,7 +29,7 @@ test.each([
   { user: 'cancels', browse: (_address: string, cancel: () => void) => cancel() },
 ])('when the user $user there is no token, and no text stands in for one', async ({ browse }) => {
   const flow = await signIn(browse);
-  expect(flow.idToken).toBeUndefined();
+  expect(flow.tokens).toBeUndefined();
   await expect(flow.performWithFreshTokens()).rejects.toThrow('Missing refreshToken.');
 });
 

@@ -1,5 +1,5 @@
 import * as client from 'openid-client';
-import { isOnThisMachine, type ProviderSettings } from '#contract/records/ProviderRecord.ts';
+import { isOnThisMachine, type ProviderSettings, type ProviderTokens } from '#contract/records/ProviderRecord.ts';
 import { listenForRedirect } from './listen-for-redirect.ts';
 
 type Tokens = client.TokenEndpointResponse & client.TokenEndpointResponseHelpers;
@@ -17,9 +17,10 @@ export class AuthFlow {
     private readonly lifetime: AbortSignal,
   ) {}
 
-  /** Who has signed in, signed by the provider. */
-  get idToken(): string | undefined {
-    return this.accessTokenResponse?.id_token;
+  /** Who has signed in, signed by the provider, and what it tells more about them for. */
+  get tokens(): ProviderTokens | undefined {
+    const { id_token: token, access_token: access } = this.accessTokenResponse ?? {};
+    return token && access ? { token, access } : undefined;
   }
 
   async fetchServiceConfiguration(): Promise<void> {

@@ -1,12 +1,12 @@
-import type { ProviderAttempt } from '#contract/records/ProviderRecord.ts';
+import type { ProviderAttempt, ProviderTokens } from '#contract/records/ProviderRecord.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import { openInSystemBrowser } from '../shell/open-in-system-browser.ts';
 
 const longestWait = 10 * 60_000;
 let running: AbortController | undefined;
 
-/** The provider's token about the user; undefined when the user gave up. A new sign-in ends the one before. */
-export async function askProvider(window: AppWindow, attempt: ProviderAttempt, username?: string): Promise<string | undefined> {
+/** The provider's tokens about the user; undefined when the user gave up. A new sign-in ends the one before. */
+export async function askProvider(window: AppWindow, attempt: ProviderAttempt, username?: string): Promise<ProviderTokens | undefined> {
   cancelProvider();
   const asking = new AbortController();
   running = asking;
@@ -20,7 +20,7 @@ export async function askProvider(window: AppWindow, attempt: ProviderAttempt, u
     await flow.makeAuthorizationRequest(username);
     if (asking.signal.aborted) return undefined;
     await window.focus();
-    return flow.idToken;
+    return flow.tokens;
   } catch (error) {
     if (asking.signal.aborted) return undefined;
     throw error;

@@ -93,6 +93,7 @@ function encodeBytes(_name: string, value: unknown): unknown {
 
 const isBytes = (value: unknown): value is Uint8Array => value instanceof Uint8Array;
 
-function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown {
+function decodeBytes(_name: string, value: { $bytes?: unknown; $nothing?: unknown } | null): unknown {
+  if (value?.$nothing === true) return undefined;
   return typeof value?.$bytes === 'string' ? Buffer.from(value.$bytes, 'base64') : value;
 }

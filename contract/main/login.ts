@@ -1,4 +1,4 @@
-import type { ProviderAttempt } from '../records/ProviderRecord.ts';
+import type { ProviderAttempt, ProviderTokens } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
 
 /** The service's user record with its session credential; the way between the processes turns the date into a text. */
@@ -21,8 +21,8 @@ export interface LoginOperations {
   isProviderLogin(): Promise<boolean>;
   /** The stored login, once, when the service has asked for a mailed code before it holds again. */
   takeWaitingLogin(): Promise<{ user: SignedInUser; isFromProvider: boolean } | undefined>;
-  /** Lets the user sign in with a provider in their own browser. Answers its token about them; undefined when they gave up. */
-  askProvider(attempt: ProviderAttempt, username?: string): Promise<string | undefined>;
+  /** Lets the user sign in with a provider in their own browser. Answers its tokens about them; undefined when they gave up. */
+  askProvider(attempt: ProviderAttempt, username?: string): Promise<ProviderTokens | undefined>;
   cancelProvider(): Promise<void>;
   /** Waits on this machine for the user's own browser to come back with `state`. Answers where it is to go. */
   awaitBrowser(state: string): Promise<string>;

@@ -41,8 +41,8 @@ export const QZ_Authentication = {
   listProviders: call().answers<ProviderName[]>(),
   /** For single sign-on the address tells whose team's provider is meant. */
   beginProviderSignIn: call({ provider: z.enum(['google', 'microsoft', 'apple', 'sso']) }, { username: email }).answers<ProviderAttempt>(),
-  /** Ends that sign-in, once, with the provider's ID token. */
-  checkProviderToken: call({ ticket: text }, { token: longText }).answers<UserRecord | null>(),
+  /** Ends that sign-in, once, with the provider's ID token. With the access token the provider tells what that leaves out. */
+  checkProviderToken: call({ ticket: text }, { token: longText }, { access: longText.optional() }).answers<UserRecord | null>(),
   verifyOTP: call({ username: email }, { publicId: text }, { code: text }).answers<UserRecord | null>(),
 };
 export type QZ_Authentication = Calls<typeof QZ_Authentication>;

@@ -19,6 +19,12 @@ export interface ProviderAttempt extends ProviderSettings {
   ticket: string;
 }
 
+/** What a provider gives for a sign-in: its signed word on who it was, and with what it can be asked for more about them. */
+export interface ProviderTokens {
+  token: string;
+  access?: string | undefined;
+}
+
 /** The single sign-on of a team; its texts are empty while it has none. */
 export interface SSOSettings {
   issuer: string;

@@ -12,6 +12,7 @@ export interface FetchLimits {
   /** In milliseconds, for all redirects and the whole answer. */
   patience?: number;
   accept?: string;
+  headers?: Readonly<Record<string, string>>;
   /** Keys are taken only from the address that is known to be safe. */
   refusesRedirects?: boolean;
   /** For an address that whoever runs the service has set. */
@@ -74,7 +75,7 @@ export async function postOutside(address: string, post: Post): Promise<number> 
   return response.statusCode ?? 0;
 }
 
-function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: AbortSignal, post?: Post): Promise<IncomingMessage> {
+function ask(url: URL, { accept = '*/*', headers, mayBePrivate }: FetchLimits, signal: AbortSignal, post?: Post): Promise<IncomingMessage> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
   const host = url.hostname.replace(/^\[|\]$/g, '');
   // A numeric host is never looked up.
@@ -84,7 +85,7 @@ function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: Ab
     agent: false,
     lookup: mayBePrivate ? undefined : lookUpPublic,
     method: post ? 'POST' : 'GET',
-    headers: { accept, 'user-agent': 'Quazel', ...post?.headers },
+    headers: { accept, 'user-agent': 'Quazel', ...headers, ...post?.headers },
   };
   const request = url.protocol === 'https:' ? secureRequest : plainRequest;
   return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end(post?.body));

@@ -106,6 +106,7 @@ function readSnapshot(): BridgeSnapshot | undefined {
 }
 
 function encodeBytes(_name: string, value: unknown): unknown {
+  if (value === undefined) return { $nothing: true };
   return value instanceof Uint8Array ? { $bytes: value.toBase64() } : value;
 }
 

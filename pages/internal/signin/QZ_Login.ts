@@ -26,11 +26,12 @@ export class QZ_Login {
     const attempt = await QZ_Authentication.beginProviderSignIn(provider, username);
     if (lifetime.aborted) return 'cancelled';
     lifetime.addEventListener('abort', () => void shell.cancelProvider());
-    const token = await shell.askProvider(attempt, username).catch((error: Error) => {
+    const tokens = await shell.askProvider(attempt, username).catch((error: Error) => {
       console.error(`${provider === 'microsoft' ? 'MS' : provider} sign-in error: `, error.message);
       throw new Error('The identity provider could not be asked. Try again.');
     });
-    return token ? this.redirect(await QZ_Authentication.checkProviderToken(attempt.ticket, token), true) : 'cancelled';
+    if (!tokens) return 'cancelled';
+    return this.redirect(await QZ_Authentication.checkProviderToken(attempt.ticket, tokens.token, tokens.access), true);
   }
 
   /** Goes on with a stored login for which the service wants a code. */

@@ -6,6 +6,7 @@ import {
   type ProviderAttempt,
   type ProviderName,
   type ProviderSettings,
+  type ProviderTokens,
   providerNames,
 } from '#contract/records/ProviderRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -50,13 +51,13 @@ export class ProviderSignIns {
     return { ...settings, nonce, ticket };
   }
 
-  async finish(ticket: string, token: string): Promise<UserRecord | null> {
+  async finish(ticket: string, tokens: ProviderTokens): Promise<UserRecord | null> {
     const nonce = hashSecret(ticket);
     const waiting = this.#waiting.get(nonce);
     this.#waiting.delete(nonce);
     if (!waiting || waiting.until < Date.now()) return null;
     const settings = this.#settingsOf(waiting);
-    const claims = await readIdToken(token, { ...settings, nonce }, waiting.provider === 'sso');
+    const claims = await readIdToken(tokens, { ...settings, nonce }, waiting.provider === 'sso');
     // The team may have given this provider up while it was asked.
     if (!claims || this.#settingsOf(waiting).issuer !== settings.issuer) return null;
     const { accounts, database } = this.service;

@@ -49,6 +49,18 @@ test('a token counts once, and not for who only knows its nonce', async () => {
   expect(answers).toEqual([undefined, 'once@example.com', undefined]);
 });
 
+test('a provider that names the address only to who shows an access token is asked there, about the same person', async () => {
+  const signInWith = async (access: string) => {
+    const { ticket, nonce } = await authentication.beginProviderSignIn('google', '');
+    return authentication.checkProviderToken(ticket, await provider.sign({ sub: 'hedy@example.com', nonce }), access);
+  };
+  expect(await signInWith(await provider.accessFor('mallory@example.com'))).toBeNull();
+  expect(await signInWith(await provider.accessFor('hedy@example.com'))).toMatchObject({
+    username: 'hedy@example.com',
+    firstName: 'Grace',
+  });
+});
+
 test('only a verified address joins its account, and the person is known from then on', async () => {
   const { username, company } = await service.signUp('bert@example.com');
   for (const email_verified of [false, 'false', undefined])

@@ -13,7 +13,7 @@ export default {
     QZ_Authentication: answer(QZ_Authentication, {
       listProviders: anybody((service) => service.use(ProviderSignIns).available()),
       beginProviderSignIn: anybody((service, { provider, username }) => service.use(ProviderSignIns).begin(provider, username)),
-      checkProviderToken: anybody((service, { ticket, token }) => service.use(ProviderSignIns).finish(ticket, token)),
+      checkProviderToken: anybody((service, { ticket, ...tokens }) => service.use(ProviderSignIns).finish(ticket, tokens)),
     }),
     QZ_AccountManager: answer(QZ_AccountManager, {
       getSSOSettings: signedIn(({ service, user }) => service.use(Teams).settingsOf(service.use(Teams).ownedBy(user))),

@@ -44,10 +44,11 @@ export async function parse(text: string, width?: number): Promise<Imported> {
     const page = new DOMParser().parseFromString(written, 'text/html');
     const address = page.querySelector('base')?.getAttribute('href');
     const options = { title: page.title, ...(address && { address }) };
-    if (isWholePage.test(written)) return readCapture(await capture(written), options);
-    const piece = await readCapture(await capture(isStyled.test(written) ? written : plainLook + written, width), options);
-    const { device, h } = piece.page;
-    return { ...piece, page: { ...piece.page, h: Math.max(h, deviceOr(device).h) } };
+    const isWhole = isWholePage.test(written);
+    const html = isWhole || isStyled.test(written) ? written : plainLook + written;
+    const screen = await readCapture(await capture(html, isWhole ? undefined : width), options);
+    const { device, h } = screen.page;
+    return { ...screen, page: { ...screen.page, h: Math.max(h, deviceOr(device).h) } };
   }
   const value = readJSON(written.startsWith(PAINT_TAG) ? written.slice(PAINT_TAG.length) : written);
   const { paint = value, title } = isRecord(value) ? value : {};
