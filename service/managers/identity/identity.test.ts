@@ -115,6 +115,31 @@ test("a team's provider adds members, signs them in and shuts them out", async (
   expect([(await scim('DELETE', `/${id}`)).status, (await scim('POST', '', { userName: member.username })).active]).toEqual([204, true]);
 });
 
+test('a provider learns what it may ask, and hears of each change that was not made', async () => {
+  const ask = async (path: string) => (await fetch(`${service.url}scim/v2/${path}`)).json();
+  expect(await ask('ServiceProviderConfig')).toMatchObject({ patch: { supported: true }, bulk: { supported: false } });
+  const [{ endpoint, schema }] = (await ask('ResourceTypes')).Resources;
+  expect([endpoint, (await ask(`Schemas/${schema}`)).attributes.map(({ name }: { name: string }) => name)]).toEqual([
+    '/Users',
+    ['userName', 'name', 'active', 'emails'],
+  ]);
+
+  const { scim } = await createTeam('owner@generic.example');
+  const { id, meta } = await scim('POST', '', { userName: 'ida@generic.example', title: 'Engineer' });
+  expect(meta.location).toBe(`${service.url}scim/v2/Users/${id}`);
+  const change = (op: string, path: string | undefined, value?: unknown) => scim('PATCH', `/${id}`, { Operations: [{ op, path, value }] });
+  expect(await change('replace', `${schema}:NAME.familyName`, 'Rhodes')).toMatchObject({ status: 200, name: { familyName: 'Rhodes' } });
+  expect(await change('remove', 'name.familyName')).toMatchObject({ name: { familyName: '' } });
+  const refused = { status: 400, schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'] };
+  expect(await change('replace', 'title', 'Boss')).toMatchObject({ ...refused, scimType: 'invalidPath' });
+  expect(await change('replace', undefined, { active: false, title: 'Boss' })).toMatchObject({ ...refused, scimType: 'invalidPath' });
+  expect(await change('replace', 'active', 'perhaps')).toMatchObject({ ...refused, scimType: 'invalidValue' });
+  expect(await change('remove', 'active')).toMatchObject(refused);
+  expect(await scim('POST', '', { userName: 'no address' })).toMatchObject({ ...refused, scimType: 'invalidValue' });
+  expect(await scim('POST', '', { userName: 'ida@generic.example' })).toMatchObject({ status: 409, scimType: 'uniqueness' });
+  expect(await scim('GET', `/${id}`)).toMatchObject({ active: true, name: { givenName: 'ida' } });
+});
+
 const post = (path: string, fields: Record<string, string>) =>
   fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
 

@@ -3,11 +3,12 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
 import { lastName as namePart, newUsername } from '#contract/account-shapes.ts';
 import { id, text } from '#contract/shapes.ts';
-import { anybody, form, type Manager } from '../../base/manager.ts';
+import { anybody, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
+import { configuration, list, resourceTypes, schemas, userSchema } from './scim-schemas.ts';
 import { Teams } from './Teams.ts';
 
 type Member = UserRow & { id: string };
@@ -17,40 +18,53 @@ const changes = z.object({
   name: z.object({ givenName: namePart.optional(), familyName: namePart.optional() }).optional(),
   active: z.union([z.boolean(), z.stringbool()]).optional(),
 });
+const operations = z
+  .strictObject({ name: z.strictObject(changes.shape.name.unwrap().shape), active: changes.shape.active.unwrap() })
+  .partial();
 const operation = z.object({ op: text, path: text.optional(), value: z.unknown().optional() });
 const number = z.coerce.number().int();
 
 const members = 'SELECT users.*, id FROM provisioned JOIN users USING (username) WHERE company = ?';
-const messages = 'urn:ietf:params:scim:api:messages:2.0:';
 
 /** The users of SCIM 2.0, by which a team's provider adds members and shuts them out. It sees only those that it has added. */
 export const scimPaths: Manager['paths'] = {
+  'GET /scim/v2/ServiceProviderConfig': described(() => configuration),
+  'GET /scim/v2/ResourceTypes': described(() => list(resourceTypes)),
+  'GET /scim/v2/ResourceTypes/:id': described((id) => resourceTypes.find((type) => type.id === id)),
+  'GET /scim/v2/Schemas': described(() => list(schemas)),
+  'GET /scim/v2/Schemas/:id': described((id) => schemas.find((schema) => schema.id === id)),
   'GET /scim/v2/Users': scim({ filter: text.optional(), startIndex: number.default(1), count: number.default(100) }, (members, given) => {
     const sought = given.filter?.match(/^userName eq "(.*)"$/i)?.[1];
-    if (given.filter && sought === undefined) throw new Refusal('Only userName can be filtered, by eq.', 400);
+    if (given.filter && sought === undefined) throw new WrongRequest('Only userName can be filtered, by eq.', 'invalidFilter');
     const all = members.list(sought);
     const startIndex = Math.max(given.startIndex, 1);
-    const Resources = all.slice(startIndex - 1, startIndex - 1 + Math.max(given.count, 0)).map(toResource);
-    return { schemas: [`${messages}ListResponse`], totalResults: all.length, startIndex, itemsPerPage: Resources.length, Resources };
+    const Resources = all.slice(startIndex - 1, startIndex - 1 + Math.max(given.count, 0)).map((member) => members.show(member));
+    return list(Resources, all.length, startIndex);
   }),
   'POST /scim/v2/Users': scim(
     { userName: newUsername, ...changes.shape },
     (members, given, reply) => {
       const member = members.change(members.add(given.userName), given);
-      reply.code(201);
-      return toResource(member);
+      const resource = members.show(member);
+      reply.code(201).header('location', resource.meta.location);
+      return resource;
     },
     (teams, team, { userName }) => teams.checkDomain(team, userName),
   ),
-  'GET /scim/v2/Users/:id': scim({ id }, (members, { id }) => toResource(members.get(id))),
-  'PUT /scim/v2/Users/:id': scim({ id, ...changes.shape }, (members, given) => toResource(members.change(given.id, given))),
+  'GET /scim/v2/Users/:id': scim({ id }, (members, { id }) => members.show(members.get(id))),
+  'PUT /scim/v2/Users/:id': scim({ id, ...changes.shape }, (members, given) => members.show(members.change(given.id, given))),
   'PATCH /scim/v2/Users/:id': scim({ id, Operations: z.array(operation).max(100) }, (members, { id, Operations }) => {
     for (const change of Operations.map(readOperation)) members.change(id, change);
-    return toResource(members.get(id));
+    return members.show(members.get(id));
   }),
   /** What the member made stays for the team. */
   'DELETE /scim/v2/Users/:id': scim({ id }, (members, { id }) => members.remove(id)),
 };
+
+/** Answers whatever a provider may know before it has a token. */
+function described(find: (id: string) => object | undefined) {
+  return scimPath(async (_service, { id }) => find(String(id)) ?? Promise.reject(new Refusal('There is no such description.', 404)));
+}
 
 /** A path for whoever has a team's token. */
 function scim<Shapes extends z.ZodRawShape>(
@@ -58,29 +72,54 @@ function scim<Shapes extends z.ZodRawShape>(
   work: (members: Members, given: z.output<z.ZodObject<Shapes>>, reply: FastifyReply) => object | undefined,
   check?: (teams: Teams, team: string, given: z.output<z.ZodObject<Shapes>>) => Promise<void>,
 ) {
-  return form(
-    shapes,
-    anybody(async (service, given) => {
-      const { request, reply } = given as { request: FastifyRequest; reply: FastifyReply };
+  return scimPath(async (service, fields, { request, reply }) => {
+    const teams = service.use(Teams);
+    const findTeam = () => {
+      const team = teams.findByToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
+      if (!team) throw new Refusal('This token is not known.', 401);
+      return team;
+    };
+    const team = findTeam();
+    const { data: given, error } = z.object(shapes).safeParse(fields);
+    if (error) throw new WrongRequest(`${error.issues[0]?.path.join('.')}: ${error.issues[0]?.message}`, 'invalidValue');
+    await check?.(teams, team, given);
+    // The token may have been replaced in the meantime.
+    const answer = () => work(new Members(service, findTeam()), given, reply);
+    return request.method === 'GET' ? answer() : service.rooms.changeRights(answer);
+  });
+}
+
+/** Whatever is wrong is answered as an error of SCIM. */
+function scimPath(answer: (service: Service, fields: Record<string, unknown>, exchange: Exchange) => Promise<object | undefined>) {
+  return {
+    shape: z.looseObject({}),
+    guarded: anybody(async (service, { request, reply, ...fields }: Exchange & Record<string, unknown>) => {
       reply.type('application/scim+json');
-      const teams = service.use(Teams);
-      const findTeam = () => {
-        const team = teams.findByToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
-        if (!team) throw new Refusal('This token is not known.', 401);
-        return team;
-      };
       try {
-        await check?.(teams, findTeam(), given);
-        // The token may have been replaced in the meantime.
-        const answer = () => work(new Members(service, findTeam()), given, reply);
-        return request.method === 'GET' ? answer() : await service.rooms.changeRights(answer);
+        return await answer(service, fields, { request, reply });
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
-        reply.code(error.status);
-        return { schemas: [`${messages}Error`], status: String(error.status), detail: error.message };
+        const { status, message: detail } = error;
+        const scimType = error instanceof WrongRequest ? error.scimType : status === 409 ? 'uniqueness' : undefined;
+        reply.code(status);
+        return { schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'], status: String(status), ...(scimType && { scimType }), detail };
       }
     }),
-  );
+  };
+}
+
+interface Exchange {
+  readonly request: FastifyRequest;
+  readonly reply: FastifyReply;
+}
+
+class WrongRequest extends Refusal {
+  constructor(
+    message: string,
+    readonly scimType: 'invalidFilter' | 'invalidPath' | 'invalidValue' | 'mutability',
+  ) {
+    super(message, 400);
+  }
 }
 
 class Members {
@@ -101,6 +140,19 @@ class Members {
     const member = this.service.database.get<Member>(`${members} AND id = ?`, this.team, id);
     if (!member) throw new Refusal('There is no such user.', 404);
     return member;
+  }
+
+  /** As its provider reads it. */
+  show({ id, username, firstName, lastName, isActive, createDate }: Member) {
+    return {
+      schemas: [userSchema],
+      id,
+      userName: username,
+      name: { givenName: firstName, familyName: lastName },
+      emails: [{ value: username, primary: true }],
+      active: isActive === 1,
+      meta: { resourceType: 'User', created: new Date(createDate).toISOString(), location: `${this.service.url}scim/v2/Users/${id}` },
+    };
   }
 
   /** Answers the id. A member who was removed comes back; the account of anybody else is not taken over. */
@@ -135,24 +187,29 @@ class Members {
   }
 }
 
-/** What an account does not have is passed over. */
-function readOperation({ op, path, value }: z.output<typeof operation>): z.output<typeof changes> {
-  if (op.toLowerCase() === 'remove') return {};
-  const nested = path?.split('.').reduceRight((inner, name) => ({ [name]: inner }), value) ?? value;
-  const { data } = changes.safeParse(nested);
-  if (!data) throw new Refusal('This value does not fit its attribute.', 400);
-  return data;
+/** Whoever hears that a change was made can rely on it: what an account does not have is refused. */
+function readOperation({ op, path = '', value }: z.output<typeof operation>): z.output<typeof changes> {
+  const isRemoved = op.toLowerCase() === 'remove';
+  const names = path
+    .replace(new RegExp(`^${userSchema}:?`, 'i'), '')
+    .split('.')
+    .filter(Boolean);
+  const nested = names.reduceRight<unknown>((inner, name) => ({ [name]: inner }), isRemoved ? '' : value);
+  const { data, error } = operations.safeParse(spelled(nested));
+  if (data && (!isRemoved || data.name)) return data;
+  const isUnknown = error?.issues.some(({ code }) => code === 'unrecognized_keys');
+  const told = names.join('.') || Object.keys(Object(value)).join(', ');
+  if (!error || isUnknown) throw new WrongRequest(`This service does not change ${told}.`, 'invalidPath');
+  throw new WrongRequest(`This value does not fit ${told}.`, 'invalidValue');
 }
 
-const toResource = ({ id, username, firstName, lastName, isActive, createDate }: Member) => ({
-  schemas: ['urn:ietf:params:scim:schemas:core:2.0:User'],
-  id,
-  userName: username,
-  name: { givenName: firstName, familyName: lastName },
-  emails: [{ value: username, primary: true }],
-  active: isActive === 1,
-  meta: { resourceType: 'User', created: new Date(createDate).toISOString() },
-});
+/** Names of attributes may be written in any case. */
+function spelled(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;
+  const known = ['name', 'givenName', 'familyName', 'active'];
+  const asKnown = (name: string) => known.find((other) => other.toLowerCase() === name.toLowerCase()) ?? name;
+  return Object.fromEntries(Object.entries(value).map(([name, inner]) => [asKnown(name), spelled(inner)]));
+}
 
 export const scimTables: Tables = {
   provisioned: `CREATE TABLE provisioned (id TEXT PRIMARY KEY, username ${userColumn} UNIQUE);`,

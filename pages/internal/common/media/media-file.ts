@@ -1,5 +1,5 @@
 import type { IconName } from '../icons.ts';
-import { type PictureFile, pictureTypes } from './picture-file.ts';
+import { boardPictureTypes, type PictureFile, pictureTypes } from './picture-file.ts';
 
 type Named = Pick<File, 'name' | 'type'>;
 
@@ -24,8 +24,8 @@ export type FileKind = 'image' | keyof typeof media | 'file';
 
 export const mediaOf = (kind: string): Media | undefined => (Object.hasOwn(media, kind) ? media[kind as keyof typeof media] : undefined);
 
-export const acceptOf = (kinds: readonly FileKind[]): string =>
-  kinds.includes('file') ? '' : kinds.map((kind) => mediaOf(kind)?.accept ?? pictureTypes.join()).join();
+export const acceptOf = (kinds: readonly FileKind[], pictures = pictureTypes): string =>
+  kinds.includes('file') ? '' : kinds.map((kind) => mediaOf(kind)?.accept ?? pictures.join()).join();
 
 export function getMediaFileType({ name, type }: Named): 'model' | 'video' | 'audio' | undefined {
   if (/\.glb$/i.test(name) || type === 'model/gltf-binary') return 'model';
@@ -41,12 +41,19 @@ export function getUploadedMediaExtension(file: Named): string {
 }
 
 export function kindOf(file: Named): FileKind {
-  return getMediaFileType(file) ?? (pictureTypes.includes(file.type) ? 'image' : file.type === media.pdf.accept ? 'pdf' : 'file');
+  return getMediaFileType(file) ?? (boardPictureTypes.includes(file.type) ? 'image' : file.type === media.pdf.accept ? 'pdf' : 'file');
 }
 
 /** Why a library of these kinds does not take a file, as far as its type and size say. */
-export function refusalOf(file: Named & Pick<File, 'size'>, isLocal: boolean, kinds: readonly FileKind[] = ['image']): string | undefined {
-  if (!kinds.includes('file') && !kinds.includes(kindOf(file))) {
+export function refusalOf(
+  file: Named & Pick<File, 'size'>,
+  isLocal: boolean,
+  kinds: readonly FileKind[] = ['image'],
+  pictures = pictureTypes,
+): string | undefined {
+  const kind = kindOf(file);
+  const isTaken = kinds.includes(kind) && (kind !== 'image' || pictures.includes(file.type));
+  if (!kinds.includes('file') && !isTaken) {
     const [only, other] = kinds;
     return `Only ${other ? 'these' : only} files are supported - ${kinds.map((kind) => formatNames[kind]).join(', ')}`;
   }

@@ -12,10 +12,13 @@ export interface PictureFile {
 }
 
 export const pictureTypes = ['image/jpeg', 'image/webp', 'image/png', 'image/gif', 'image/svg+xml'];
+/** Boards take these too. */
+export const boardPictureTypes = [...pictureTypes, 'image/avif', 'image/bmp'];
 
 /** Rejects with a sentence for the user when the file is no whole picture, or too large to draw. */
 export async function readPictureFile(file: File): Promise<PictureFile> {
   const damaged = () => Promise.reject(new Error(pictureRefusals.damaged));
+  if (file.type === 'image/bmp') return readPictureFile(await createImageBitmap(file).then((pixels) => asPNG(pixels, file.name), damaged));
   const address = URL.createObjectURL(file);
   // Loading reads only as far as the size.
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(address)
@@ -31,6 +34,13 @@ export async function readPictureFile(file: File): Promise<PictureFile> {
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(small);
   const pointScale = file.type === 'image/png' ? getImagePointScale(await file.slice(0, headerBytes).arrayBuffer()) : 1;
   return { file, width, height, pointScale, thumbnail: await canvas.convertToBlob({ type: 'image/webp' }) };
+}
+
+/** Hardly another program reads a bitmap, and it is as large as its pixels. */
+async function asPNG(pixels: ImageBitmap, name: string): Promise<File> {
+  const canvas = new OffscreenCanvas(pixels.width, pixels.height);
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(pixels);
+  return new File([await canvas.convertToBlob()], name, { type: 'image/png' });
 }
 
 /** Enough to reach the density behind a colour profile. */
@@ -51,10 +61,16 @@ export function getImagePointScale(header: ArrayBuffer): number {
   return 1;
 }
 
+/** Each unit in which a drawing may say its size, in pixels of a page. */
+const pixelsOf: Readonly<Record<string, number>> = { px: 1, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6, pt: 96 / 72, pc: 16 };
+
 /** By its own size, or else by its view box. */
 function sizeOfVector(text: string): { width: number; height: number } | undefined {
   const root = new DOMParser().parseFromString(text, 'image/svg+xml').documentElement;
-  const own = ['width', 'height'].map((name) => root.getAttribute(name)?.replace(/px$/i, ''));
+  const own = ['width', 'height'].map((name) => {
+    const [, count, unit = 'px'] = /^\s*([\d.]+)\s*(px|mm|cm|in|pt|pc|q)?\s*$/i.exec(root.getAttribute(name) ?? '') ?? [];
+    return Number(count) * (pixelsOf[unit.toLowerCase()] ?? 1);
+  });
   const viewed = (root.getAttribute('viewBox') ?? '')
     .trim()
     .split(/[\s,]+/)

@@ -8,7 +8,7 @@ import type { Chart } from '../../components/charts/Chart.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isTabular, parseDelimitedText } from '../../powerups/spreadsheet/delimited.ts';
+import { isTabular, parseTable } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
 import { roomForPaste } from '../edit/paste-place.ts';
 
@@ -25,7 +25,7 @@ export async function pasteText(editor: EditorController, text: string, place: R
   const [selected, other] = editor.selectedItems;
   if (areCells && !other && isChart(selected)) {
     const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
-    return fillChart(selected, parseDelimitedText(text));
+    return fillChart(selected, parseTable(text));
   }
   const findRoom = await roomForPaste(editor);
   if (areCells) {

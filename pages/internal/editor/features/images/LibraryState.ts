@@ -1,5 +1,5 @@
 import type { FileKind } from '#common/media/media-file.ts';
-import type { PictureFile } from '#common/media/picture-file.ts';
+import { type PictureFile, pictureTypes } from '#common/media/picture-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placing } from '../../canvas/input/start-placing.ts';
@@ -23,6 +23,7 @@ export interface Upload {
 export class LibraryState {
   /** What it takes and lists, unless a caller asks for a kind. */
   readonly kinds: readonly FileKind[] = ['image'];
+  readonly pictureTypes = pictureTypes;
   /** What its texts call an entry and the project. */
   readonly words = { entry: 'image', project: 'wireframes', search: 'images' };
   /** How far up and left of the pointer a dropped file has its corner, in page units. */

@@ -168,6 +168,25 @@ test('a pencil drawing keeps the tone but has strokes, and takes fewer levels wh
   expect(Object.assign(sketcher, { maxTextures: 5 }).transformCanvas(canvas, false).levelSteps).toBe(2);
 });
 
+test.each([
+  ['width="80mm" height="1.5in" viewBox="0 0 80 38"', 302, 144],
+  ['width="90px" height="30" viewBox="0 0 9 3"', 90, 30],
+  ['width="100%" viewBox="0 0 60 40"', 60, 40],
+])('a drawing with %s is as large as it says', async (size, width, height) => {
+  const file = new File([`<svg xmlns="http://www.w3.org/2000/svg" ${size}><rect width="5" height="5"/></svg>`], 'a.svg', {
+    type: 'image/svg+xml',
+  });
+  expect(await readPictureFile(file)).toMatchObject({ width, height });
+});
+
+test('a bitmap, which few programs read, is kept as PNG', async () => {
+  const header = new Uint8Array(58);
+  header.set([0x42, 0x4d, 58, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 24]);
+  header.set([30, 20, 10], 54);
+  const { file, width } = await readPictureFile(new File([header], 'dot.bmp', { type: 'image/bmp' }));
+  expect([file.type, width, file.name]).toEqual(['image/png', 1, 'dot.bmp']);
+});
+
 test.each(['image/png', 'image/jpeg', 'image/webp'])('half a file of type %s is refused by the window itself', async (type) => {
   const canvas = painted(120, 120);
   contextOf(canvas).putImageData(new ImageData(crypto.getRandomValues(new Uint8ClampedArray(120 * 120 * 4)), 120), 0, 0);

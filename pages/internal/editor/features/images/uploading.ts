@@ -22,7 +22,7 @@ export const uploadingOperations = {
 
   async chooseFiles(kinds: readonly FileKind[], choice: { multiple?: boolean; accept?: string } = {}): Promise<Stored[]> {
     if (!this.editor.EDITOR || !this.mayUpload()) return [];
-    const files = await pickFiles({ multiple: true, accept: acceptOf(kinds), ...choice });
+    const files = await pickFiles({ multiple: true, accept: acceptOf(kinds, this.pictureTypes), ...choice });
     const stored = await Promise.all(this.addFiles(files, kinds));
     return stored.flatMap((each) => each ?? []);
   },
@@ -40,7 +40,7 @@ export const uploadingOperations = {
   /** Tells the user when it is not. */
   isValidImageFile(file: File | undefined, kinds?: readonly FileKind[]): boolean {
     if (!file || !this.mayUpload()) return false;
-    const refusal = refusalOf(file, !this.hasLimits, kinds ?? this.shownKinds);
+    const refusal = refusalOf(file, !this.hasLimits, kinds ?? this.shownKinds, this.pictureTypes);
     if (refusal) void alert(refusal, { detail: file.name });
     return !refusal;
   },
@@ -112,7 +112,7 @@ export const uploadingOperations = {
 
   /** For many pictures that come with something else, whose progress and failures the caller tells: it rejects. */
   async storeBeside(file: File): Promise<Stored> {
-    const refusal = refusalOf(file, !this.hasLimits, this.kinds);
+    const refusal = refusalOf(file, !this.hasLimits, this.kinds, this.pictureTypes);
     if (refusal) throw new Error(refusal);
     this.storedBeside++;
     try {

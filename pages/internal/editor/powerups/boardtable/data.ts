@@ -40,7 +40,10 @@ const hasContent = ({ rows }: BoardTable) => rows.some(({ cells }) => Object.key
 export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   const [file] = await pickFiles({ accept: '.csv,.tsv,text/csv,text/tab-separated-values' });
   if (!file) return;
-  const grid = readTableFile(await readTextFile(file), file.name);
+  const text = await readTextFile(file);
+  const [heads = ''] = /^.*/.exec(text) ?? [];
+  if (/^[^,\t]*;[^,\t]*$/.test(heads) && !(await confirm(semicolons, { action: 'Import as one column' }))) return;
+  const grid = readTableFile(text, file.name);
   if (grid.length === 0) {
     await alert('That file has no rows to import');
     return;
@@ -49,6 +52,8 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   const isReplaced = await replaceTable(table, next);
   if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
 }
+
+const semicolons = 'This file has semicolons between its columns. Drop it on the board, and it becomes a spreadsheet with all of them.';
 
 export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.people))}`;
 

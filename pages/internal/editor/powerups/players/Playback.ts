@@ -22,6 +22,11 @@ export class Playback<Element extends HTMLMediaElement = HTMLMediaElement> {
     element.slot = 'media';
     element.preload = 'metadata';
     element.addEventListener('error', () => void this.explain());
+    element.addEventListener('loadedmetadata', () => {
+      if (!(element instanceof HTMLVideoElement) || element.videoWidth > 0) return;
+      this.problem = 'Only the sound of this file can be played here';
+      changed();
+    });
     for (const type of ['play', 'pause']) element.addEventListener(type, changed);
   }
 

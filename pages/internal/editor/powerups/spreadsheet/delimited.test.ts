@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isTabular, parseDelimitedText, readBlock, rowsToSpreadsheetData } from './delimited.ts';
+import { isTabular, parseDelimitedText, parseTable, readBlock, rowsToSpreadsheetData } from './delimited.ts';
 
 test.each([
   [
@@ -26,6 +26,58 @@ test.each([
   ['a,1\n\n,=B1\n\n', [['a', '1'], [''], ['', '=B1']]],
   ['a,b"c\n"open,\nend', [['a', 'b"c'], ['open,\nend']]],
 ])('%j is read as %j', (text, rows) => expect(parseDelimitedText(text)).toEqual(rows));
+
+test.each([
+  [
+    'semicolons and a decimal comma',
+    'Item;Price\nRent;1.234,56\nTea;5,99 €\nAll;1.200',
+    [
+      ['Rent', '1234.56'],
+      ['Tea', '5.99 €'],
+      ['All', '1200'],
+    ],
+  ],
+  [
+    'spaces between thousands',
+    'Loyer;1 234,5\nThé;5',
+    [
+      ['Loyer', '1234.5'],
+      ['Thé', '5'],
+    ],
+  ],
+  [
+    'a number that may be either',
+    'Rent;1,234\nTea;5',
+    [
+      ['Rent', '1,234'],
+      ['Tea', '5'],
+    ],
+  ],
+  [
+    'points and commas',
+    'Rent;1.234,56\nTea;5.99',
+    [
+      ['Rent', '1.234,56'],
+      ['Tea', '5.99'],
+    ],
+  ],
+  [
+    'dates and versions',
+    'Day;12.03.2026\nTea;5,9',
+    [
+      ['Day', '12.03.2026'],
+      ['Tea', '5.9'],
+    ],
+  ],
+  [
+    'commas between cells',
+    'Rent,1200\nTea,5.9',
+    [
+      ['Rent', '1200'],
+      ['Tea', '5.9'],
+    ],
+  ],
+])('a table with %s', (_, text, rows) => expect(parseTable(text).slice(-rows.length)).toEqual(rows));
 
 test('a sheet of rows has room to go on, and names its formulas', () => {
   const sheet = rowsToSpreadsheetData([[' a ', ''], ['=A1'], Array.from({ length: 27 }, (_, index) => `${index}`)]);

@@ -13,6 +13,29 @@ export function parseDelimitedText(text: string): string[][] {
   return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
 }
 
+const number = /^(?:[+-]?\s*\p{Sc}?\s*)(\d[\d.,\s’']*?)(?:\s*(?:%|\p{Sc}))?$/u;
+const withPoint = /^(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/;
+const withComma = /^(?:\d{1,3}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
+
+/**
+ * The same, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where all
+ * numbers of the text read so, and one of them cannot be read otherwise, is that certain: else each cell stays as it is.
+ */
+export function parseTable(text: string): string[][] {
+  const rows = parseDelimitedText(text);
+  if (delimiterOf(text) !== ';') return rows;
+  const numbers = rows.flat().flatMap((cell) => number.exec(cell.trim())?.[1] ?? []);
+  const known = numbers.filter((digits) => withPoint.test(digits) || withComma.test(digits));
+  if (!known.every((digits) => withComma.test(digits)) || known.every((digits) => withPoint.test(digits))) return rows;
+  const pointed = (digits: string) => (withComma.test(digits) ? digits.replaceAll(/[^\d,]/g, '').replace(',', '.') : digits);
+  return rows.map((row) =>
+    row.map((cell) => {
+      const digits = number.exec(cell.trim())?.[1];
+      return digits ? cell.replace(digits, pointed(digits)) : cell;
+    }),
+  );
+}
+
 export function rowsToSpreadsheetData(
   rows: readonly (readonly string[])[],
 ): Required<Pick<SheetSeed, 'data' | 'formulas' | 'rows' | 'cols'>> {

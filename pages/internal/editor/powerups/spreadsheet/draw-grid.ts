@@ -2,7 +2,7 @@ import { colord } from 'colord';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getContrastColor } from '#common/utils/colours.ts';
-import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
+import { getCellId, getColumnName, type Place } from '#contract/powerups/spreadsheet/cells.ts';
 import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
@@ -52,12 +52,22 @@ function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: Axis, { fr
 
 function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols: readonly Shown[]): TemplateResult {
   if (row.isGap) return html`<tr style="height: ${row.size}px"></tr>`;
-  const cells = cols.map(({ from: col, isGap }) => (isGap ? html`<td></td>` : drawCell(spreadsheet, sheet, row.from, col)));
+  const cells = cols.map(({ from: col, isGap }, index) => {
+    if (isGap) return html`<td></td>`;
+    return drawCell(spreadsheet, sheet, { row: row.from, col }, () => emptyBeside(sheet, row.from, cols.slice(index + 1)));
+  });
   const height = sheet.rowHeights[row.from] ?? rowHeight;
   return html`<tr data-row=${row.from} style="height: ${height}px">${drawHead(spreadsheet, 'rows', row)}${cells}</tr>`;
 }
 
-function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col: number): TemplateResult {
+/** The width of the empty cells until the next one that holds something. */
+function emptyBeside({ data }: Sheet, row: number, cols: readonly Shown[]): number {
+  const end = cols.findIndex(({ from, isGap }) => isGap || (data[getCellId(row, from)] ?? '') !== '');
+  return cols.slice(0, end < 0 ? undefined : end).reduce((sum, { size }) => sum + size, 0);
+}
+
+/** A long text runs over the room that is free beside it. */
+function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, { row, col }: Place, findRoom: () => number): TemplateResult {
   const id = getCellId(row, col);
   const { selection, field, feedback } = spreadsheet;
   const at = selection.selectedCell;
@@ -69,8 +79,10 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col
   const [value, format = 'text'] = [isWritten ? field.element.value : spreadsheet.results.resultOf(id), cellFormats[id]];
   const style = formatting[id];
   const named = field && colorOf(field.entry.references, { row, col });
-  const look = `${style ? lookOf(style) : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
-  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''} ${named ? 'is-named' : ''}`;
+  const isText = !isWritten && value !== '' && !style?.textWrap && !isNumeric(value, format);
+  const room = isText ? findRoom() : 0;
+  const look = `${style ? lookOf(style) : ''}${room > 0 ? `; --free: ${room}px` : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
+  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''} ${named ? 'is-named' : ''} ${room > 0 ? 'is-free' : ''}`;
   const text = isWritten ? field.element : shownValue(spreadsheet, sheet, id);
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { FileKind } from '#common/media/media-file.ts';
 import { isLibraryID } from '#common/media/picture-address.ts';
+import { boardPictureTypes } from '#common/media/picture-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
@@ -42,6 +43,7 @@ function belowSelected({ selectedItems: [item] }: BoardController, otherwise: nu
 export class BoardImageController extends ImageController {
   declare readonly editor: BoardController;
   override readonly kinds: readonly FileKind[] = ['image', 'video', 'audio', 'model', 'pdf'];
+  override readonly pictureTypes = boardPictureTypes;
   override readonly words = { entry: 'asset', project: 'project', search: 'files' };
   override readonly dropOffset = 50;
 

@@ -72,20 +72,23 @@ function readCells(sheet: Element, book: Book): SheetSeed {
     if (!place || place.row >= mostLines.rows || place.col >= mostLines.cols) continue;
     const { format, style } = book.looks[Number(cell.getAttribute('s') ?? 0)] ?? plain;
     const isNumber = !cell.getAttribute('t') || cell.getAttribute('t') === 'n';
-    const isShare = format.kind === 'percentage';
     const formula = formulaOf(cell, id, shared);
     const value = formula ?? (isNumber ? numberText(cell, format, hasFormulas, book.firstYear) : textOf(cell, book.texts));
     if (value === '') continue;
     seed.data[id] = value;
     if (style) seed.formatting[id] = style;
-    if (format.kind !== 'text' && !format.hasTime && (isNumber || formula) && !(isShare && hasFormulas)) {
-      seed.cellFormats[id] = format.kind;
-      if (format.options) seed.cellFormatOptions[id] = format.options;
+    if (format.kind !== 'text' && !format.hasTime && (isNumber || formula)) {
+      const { kind, options } = format.kind === 'percentage' && hasFormulas ? share : format;
+      seed.cellFormats[id] = kind;
+      if (options) seed.cellFormatOptions[id] = options;
     }
     [rows, cols] = [Math.max(rows, place.row + 1), Math.max(cols, place.col + 1)];
   }
   return { ...seed, rows, cols };
 }
+
+/** How a share looks beside formulas: as the number that they take it for. */
+const share: Format = { kind: 'number', options: { decimals: 4 } };
 
 /** Nothing for a value, and for a formula that only the other program calculates. */
 function formulaOf(cell: Element, id: string, shared: Map<string, { formula: string; id: string }>): string | undefined {
