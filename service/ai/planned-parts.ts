@@ -104,6 +104,18 @@ export const labelsPart: FieldPart = {
   },
 };
 
+/** What people have said of it, which the model only reads. */
+export const commentsPart: FieldPart = {
+  name: 'comments',
+  say: ({ comments }) =>
+    recordsIn(comments)
+      .map(({ author, text }) => (author ? `${author}: ${text}` : text))
+      .join('; '),
+  hear(_, text) {
+    if (text) throw new WrongForm('Comments are what people have said: they stay as they are.');
+  },
+};
+
 /** What an answer says of an item, in the form of a line. */
 const inWords = (value: unknown): string => {
   if (Array.isArray(value)) return listed(value.map(inWords));

@@ -3,6 +3,7 @@ import { readDay, storedDay } from '#contract/powerups/days.ts';
 import {
   choicePart,
   colourPart,
+  commentsPart,
   dayPart,
   type Fields,
   labelsPart,
@@ -34,6 +35,7 @@ export default planningWriter({
     peoplePart('assignees', everybody),
     labelsPart,
     textPart('description'),
+    commentsPart,
   ],
   first: { progress: 0 },
   needs: ['start', 'end'],

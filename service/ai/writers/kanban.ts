@@ -1,6 +1,6 @@
 import { kanban } from '#contract/ai/planning.ts';
 import { firstFontColor } from '#contract/powerups/kanban.ts';
-import { colourPart, dayPart, labelsPart, peoplePart, priorityPart, textPart, titlePart } from '../planned-parts.ts';
+import { colourPart, commentsPart, dayPart, labelsPart, peoplePart, priorityPart, textPart, titlePart } from '../planned-parts.ts';
 import { planningWriter } from '../planning-writer.ts';
 
 const colors = ['#607d8b', '#2196f3', '#4caf50', '#ff9800', '#9c27b0', '#e91e63'];
@@ -21,6 +21,7 @@ export default planningWriter({
     peoplePart('assignees', everybody),
     labelsPart,
     textPart('description'),
+    commentsPart,
   ],
   look: [
     colourPart('background', 'bgColor'),
