@@ -1,9 +1,17 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
+
+/** An answer ends the box at once, at times before the program that clicks has heard that its click was done. */
+const press = (box: Page, name: string) =>
+  box
+    .getByRole('button', { name })
+    .click()
+    .catch((error) => box.isClosed() || Promise.reject(error));
 
 test('pages open, describe, place and close windows', async () => {
   const app = await startApplication();
@@ -42,7 +50,7 @@ test('a message box answers with the pressed button, the Escape key, or in advan
   const ask = () => app.ask(first, 'showMessageBox', { message: 'Save the changes?', buttons: ['Cancel', "Don't Save", 'Save'] });
 
   const pressed = ask();
-  await (await app.page('message-box')).getByRole('button', { name: "Don't Save" }).click();
+  await press(await app.page('message-box'), "Don't Save");
   expect(await pressed).toBe(1);
   await expect.poll(() => app.pages).toEqual([first]);
 
@@ -83,11 +91,12 @@ test('the open and the save dialog answer real paths', async () => {
   await dialog.getByRole('alert').getByText('There is no folder /no/such/folder.').waitFor();
   await dialog.getByRole('textbox', { name: 'Folder' }).fill(join(app.profileFolder, 'service'));
   await dialog.keyboard.press('Enter');
-  await dialog.getByRole('alert').filter({ hasText: 'There is no folder' }).waitFor({ state: 'detached' });
+  // The complaint has gone with the first letter; the list changes once the folder has been read.
+  await dialog.getByRole('button', { name: 'plan.wire' }).waitFor({ state: 'detached' });
   await dialog.getByRole('button', { name: 'Up', exact: true }).click();
   await dialog.getByRole('button', { name: 'plan.wire' }).click();
   await dialog.getByRole('button', { name: 'Save' }).click();
-  await (await app.page('message-box')).getByRole('button', { name: 'Replace' }).click();
+  await press(await app.page('message-box'), 'Replace');
   expect(await saved).toBe(file);
 });
 

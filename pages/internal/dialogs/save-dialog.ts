@@ -23,14 +23,15 @@ function show(change: Partial<typeof state>): void {
     const { name, value } = currentTarget as HTMLInputElement;
     show({ [name]: value, complaint: '' });
   };
+  // A name and a folder are the answer to one question; at the next one they would be somebody else's.
   render(
     html`<main><form class="dialog-window" @submit=${save}>
       <h1>${title ?? message ?? 'Save'}</h1>
       <div class="fields">
-        <label class="qz-field is-large"><span>Name</span><input name="name" .value=${live(name)} required @input=${type} /></label>
+        <label class="qz-field is-large"><span>Name</span><input name="name" data-passing .value=${live(name)} required @input=${type} /></label>
         <div class="qz-line">
           <label class="qz-field is-large qz-grow">
-            <span>Folder</span><input name="folder" .value=${live(folder)} required @input=${type} @keydown=${enterTyped} />
+            <span>Folder</span><input name="folder" data-passing .value=${live(folder)} required @input=${type} @keydown=${enterTyped} />
           </label>
           <button type="button" class="qz-tool" aria-label="Up" ?disabled=${!parent} @click=${() => enter(parent)}>${icon('arrow-up')}</button>
           <button type="button" class="qz-tool" aria-label="Home" @click=${() => enter('~')}>${icon('home')}</button>

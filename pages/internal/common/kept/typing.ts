@@ -19,6 +19,8 @@ interface Typed {
   isLeft: boolean;
   /** That says what becomes of it. */
   isDecided: boolean;
+  /** Something has said so since the last letter. Its owner may take a while over it. */
+  wasDecided: boolean;
 }
 
 /** So long it takes until what is typed lies on this machine, in milliseconds. */
@@ -47,13 +49,16 @@ export function followTyping(lifetime: AbortSignal): void {
     const field = fieldOf(event);
     const each = field && typed.get(field);
     if (!each) return;
-    Object.assign(each, { isGoingOn: true, isLeft: false, isDecided: false });
+    Object.assign(each, { ...newTyped, isGoingOn: true });
     timer ||= window.setTimeout(() => void keepTyped(), keepTime);
   };
   const decide = (event: Event) => {
     if (typed.size === 0 || (event instanceof KeyboardEvent && event.key !== 'Enter' && event.key !== 'Escape')) return;
     look();
-    for (const [field, each] of typed) Object.assign(each, { isLeft: true, isDecided: decides(event, field) });
+    for (const [field, each] of typed) {
+      const isDecided = decides(event, field);
+      Object.assign(each, { isLeft: true, isDecided, wasDecided: isDecided || each.wasDecided });
+    }
   };
   addEventListener('beforeinput', begin, options);
   addEventListener('input', type, options);
@@ -157,7 +162,7 @@ export function takenBack(change: string): string {
 /** Whether `wasStored` has anything to look for. */
 export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
-const newTyped = { isGoingOn: false, isLeft: false, isDecided: false };
+const newTyped = { isGoingOn: false, isLeft: false, isDecided: false, wasDecided: false };
 
 function join(field: HTMLElement, first: string): void {
   typed.set(field, { ...newTyped, id: crypto.randomUUID(), ...placeOf(field), first, words: first });
@@ -179,7 +184,8 @@ const isNothing = (words: string, first: string) => !words.trim() || words === f
 
 function end(field: HTMLElement, each: Typed): void {
   typed.delete(field);
-  const { id, place, name, first, words, isDecided, isLeft } = each;
+  const { id, place, name, first, words, isLeft } = each;
+  const isDecided = each.isDecided || (each.wasDecided && field.isConnected);
   if (isDecided || isNothing(words, first)) {
     forget(each);
     return;
