@@ -104,3 +104,16 @@ test('what was cut off is offered until its user has it elsewhere', async () => 
   wasStored([{ now: 'A whole paragraph of it.' }]);
   expect(await wordsKept()).toEqual([]);
 });
+
+test('what its owner makes of confirmed words is never taken back for them', async () => {
+  document.querySelector('main')?.insertAdjacentHTML('beforeend', '<input aria-label="Folder" value="/home" />');
+  const field = document.querySelector('input') as HTMLInputElement;
+  await write('Folder', '/plans{Enter}');
+  await page.getByRole('button', { name: 'Elsewhere' }).click();
+  // The answer has taken a while, and the next step leads back to where it began.
+  field.value = '/mnt/disk';
+  await page.getByRole('button', { name: 'Elsewhere' }).click();
+  field.value = '/home';
+  await page.getByLabelText('Folder').click();
+  expect(field.value).toBe('/home');
+});

@@ -1,4 +1,5 @@
 import { takenBack } from '#common/kept/typing.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
@@ -19,8 +20,11 @@ export const roleOperations = {
     editor.redraw();
     if (role === qz_main.PERMISSION) return;
     const couldEdit = editor.EDITOR;
+    const field = focusedElement();
     editor.takeRole(role);
     if (couldEdit && !editor.EDITOR) this.endEditing();
+    // Whoever may still comment goes on with theirs.
+    if (isTextField(field) && field.isConnected) field.focus({ preventScroll: true });
     if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : 'You can only look at this project now.');
     editor.redraw();
   },

@@ -15,7 +15,7 @@ export interface ColorOptions extends Placing {
 
 const clearable: typeof colorNotation = { ...colorNotation, toValue: (text) => colorNotation.toValue(text) ?? '' };
 
-/** A colour as text, and as a button that opens the one colour picker. */
+/** A colour as text, and as a button that opens the one colour picker. It is one or it is none: half of it is no work to keep. */
 export function colorBox(label: string, property: ColorProperty, options: ColorOptions = {}): TemplateResult {
   const { value } = property;
   const { whenEmpty } = options;
@@ -36,6 +36,7 @@ export function colorBox(label: string, property: ColorProperty, options: ColorO
       id=${options.id ?? nothing}
       aria-label=${label}
       data-tooltip
+      data-passing
       spellcheck="false"
       placeholder=${value === undefined ? 'Mixed' : (whenEmpty ?? nothing)}
       ?disabled=${options.disabled ?? false}

@@ -132,6 +132,7 @@ class ColorPicker {
           <label class="qz-field qz-grow"
             ><input
               aria-label="Colour code"
+              data-passing
               spellcheck="false"
               .value=${settled(hexField, colorNotation)}
               @focus=${edits(hexField, colorNotation)} /></label
