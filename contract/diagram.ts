@@ -1,3 +1,4 @@
+import { assetPath } from './artwork.ts';
 import { plainText, recordsIn } from './plain-data.ts';
 
 /** A diagram as models and agents write it, whatever draws it: only what there is, and what leads where. */
@@ -13,9 +14,23 @@ export interface Diagram {
   readonly serverLayout?: true;
 }
 
+/** What a step of a flow chart can be, with the picture that shows it. */
+const figureShapes = {
+  step: assetPath('shapes', 'general', 'process.svg'),
+  question: assetPath('shapes', 'general', 'decision.svg'),
+  end: assetPath('shapes', 'general', 'start_end.svg'),
+};
+export type Figure = keyof typeof figureShapes;
+export const figures = Object.keys(figureShapes) as [Figure, ...Figure[]];
+
+export const shapeOf = (figure: Figure): string => figureShapes[figure];
+export const figureOf = (shape: unknown): Figure | undefined => figures.find((figure) => shape === figureShapes[figure]);
+
 export interface DiagramNode {
   readonly key: string;
   readonly text: string;
+  /** Of a step; without one it follows from what leads where. */
+  readonly figure?: Figure;
   readonly isGroup?: boolean;
   /** The key of the group that it lies in. */
   readonly group?: string;
@@ -79,6 +94,7 @@ export function readDiagram(given: unknown): Diagram {
     return {
       key,
       text: plainText(node.text),
+      ...(isFigure(node.figure) && { figure: node.figure }),
       ...(node.isGroup === true && { isGroup: true }),
       ...(lies && { group }),
       ...(serverLayout === true && { place: readPlace(node) }),
@@ -111,5 +127,6 @@ function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable
   return { x, y, ...Object.fromEntries(lengths.filter(([, length]) => length > 0)) };
 }
 
+const isFigure = (figure: unknown): figure is Figure => figures.some((each) => each === figure);
 const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');
 const groupOf = (node: Record<string, unknown> | undefined) => (isKey(node?.group) ? String(node?.group) : undefined);

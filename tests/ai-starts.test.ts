@@ -120,8 +120,8 @@ test('an application gets a page for each of its screens, which its menu links',
 });
 
 test('a few words become the pages of a sitemap, which opens on them', async () => {
-  const below = [{ name: 'Tickets', detail: '/tickets', below: [{ name: 'Groups', detail: '', below: [] }] }];
-  const root = { name: 'Home', detail: '/', below: [...below, { name: 'Contact', detail: '', below: [] }] };
+  const below = [{ name: 'Tickets', url: '/tickets', below: [{ name: 'Groups' }] }];
+  const root = { name: 'Home', url: '/', below: [...below, { name: 'Contact' }] };
   const { app, page, model, projectsIn } = await start({}, () => JSON.stringify({ title: 'Museum', kind: 'pages', root }));
   await openSpace(page, 'Research');
   await page.getByRole('button', { name: 'More…' }).click();

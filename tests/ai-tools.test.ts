@@ -59,8 +59,7 @@ const drawn = (editor: Page) =>
 test('the panels of the AI tools bring pictures, colours and pages of the web, and a review that can be kept', async () => {
   let sees = false;
   const model = await startTestModel(({ messages }) => {
-    if (/You choose five colours/.test(JSON.stringify(messages[0])))
-      return JSON.stringify({ scene: 'A safe', colors: ['#112233', '#AABBCC', '#FF8800'].map((hex) => ({ name: 'One', hex })) });
+    if (/You choose colours/.test(JSON.stringify(messages[0]))) return JSON.stringify({ colors: ['#112233', '#AABBCC', '#FF8800'] });
     return sees ? JSON.stringify(review) : { status: 400, error: 'image input is not supported' };
   });
   onTestFinished(() => model.close());

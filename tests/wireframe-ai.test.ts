@@ -11,7 +11,7 @@ const form = {
   menu: [],
   sections: [{ rows: [[widget('image', 'A barber at work')], [widget('input', 'Name')], [widget('button', 'Book')]] }],
 };
-const fieldAdded = { title: null, changes: [{ do: 'add', after: 4, text: 'input: Phone | 0151 2345' }] };
+const fieldAdded = { title: null, changes: [{ do: 'add', after: 3, text: 'input: Phone | 0151 2345' }] };
 const tasks = { title: 'To build', items: ['The field for the name', 'The button'] };
 
 /** Answers by the instructions; a change waits until the test says so. */

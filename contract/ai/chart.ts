@@ -1,15 +1,15 @@
 import { z } from 'zod';
+import { hex } from './colors.ts';
 import { name } from './limits.ts';
 
 /** A chart as a model writes it: first what is compared, then one value for each of that. */
 export const chart = z
   .object({
-    title: name,
-    labels: z.array(name).min(1).max(40),
-    series: z
-      .array(z.object({ name, values: z.array(z.number().nullable()).min(1).max(40) }))
-      .min(1)
-      .max(8),
+    title: z.string(),
+    labels: z.array(name).min(1),
+    series: z.array(z.object({ name, values: z.array(z.number().nullable()) })).min(1),
+    /** Of each series, or of each part of a pie, where the user wants certain ones. */
+    colours: z.array(hex).optional(),
   })
   .refine(
     ({ labels, series }) => series.every(({ values }) => values.length === labels.length),
@@ -18,12 +18,9 @@ export const chart = z
 
 /** For scatter and bubble charts. */
 export const points = z.object({
-  title: name,
+  title: z.string(),
   axes: z.object({ x: name, y: name, size: name }),
-  points: z
-    .array(z.object({ name, x: z.number(), y: z.number(), size: z.number() }))
-    .min(1)
-    .max(40),
+  points: z.array(z.object({ name, x: z.number(), y: z.number(), size: z.number() })).min(1),
 });
 
 export type ChartAnswer = z.output<typeof chart>;

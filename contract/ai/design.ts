@@ -1,20 +1,31 @@
 import { z } from 'zod';
-import { namedColour } from './colors.ts';
+import { PRESETS } from '../powerups/design/presets.ts';
+import { hex } from './colors.ts';
 import { name } from './limits.ts';
+
+/** What a map on a page shows: the world without countries. Each has its code and the value that colours it. */
+export const shownMap = z.object({
+  countries: z.array(z.object({ country: z.string().length(2).describe('"ES"'), value: z.number().nullish() })),
+});
 
 /** A poster, post or slide as a model writes it: what it says, from the top, and its colours. Where all of it stands follows from the page. */
 export const design = z.object({
-  title: name,
+  title: z.string(),
+  /** Where the user names one. */
+  format: z.enum(PRESETS.map(({ key }) => key) as [string, ...string[]]).optional(),
   heading: name,
-  lines: z.array(name).max(4),
+  lines: z.array(name),
   /** What is listed with its price, its time or the like, in two columns. */
-  list: z.array(z.object({ what: name, value: z.string().max(40) })).max(12),
-  /** Empty where nobody is to do something. */
-  button: z.string().max(40),
-  /** What a photo shows that suits it; empty for none. */
-  photo: z.string().max(80),
-  background: namedColour,
-  accent: namedColour,
+  list: z.array(z.object({ what: z.string(), value: z.string() })),
+  /** Where somebody is to do something. */
+  button: z.string().optional(),
+  /** What a photo shows that suits it. */
+  photo: z.string().optional(),
+  /** What a QR code says; empty where the user has not told it. */
+  code: z.string().optional(),
+  map: shownMap.optional(),
+  background: hex,
+  accent: hex,
 });
 
 export type DesignAnswer = z.output<typeof design>;

@@ -1,41 +1,54 @@
 import { z } from 'zod';
+import { figures } from '../diagram.ts';
 import { name } from './limits.ts';
 
-// Diagrams as a model writes them. What it names must exist, or the diagram would fall apart.
+// Diagrams as a model writes them. Things are called by their ids, as several may have one name.
 
-const id = z.int().min(1).max(99);
-const way = z.string().min(1).max(40);
+const id = z.int().min(1);
+const text = z.string().optional();
 
-const steps = z
-  .array(
-    z.object({
-      id,
-      text: name,
-      /** What follows; of a question one for each answer. */
-      next: z.array(z.object({ when: way.nullable(), to: id })).max(5),
-    }),
-  )
-  .min(2)
-  .max(24);
+/** All have ids of their own, and only these are named. The model hears of any other. */
+const sound =
+  <Answer>(read: (answer: Answer) => { readonly ids: readonly number[]; readonly named: readonly (number | null | undefined)[] }) =>
+  (answer: Answer, { addIssue }: z.RefinementCtx) => {
+    const { ids, named } = read(answer);
+    const stranger = named.find((each) => each && !ids.includes(each));
+    if (new Set(ids).size < ids.length) addIssue({ code: 'custom', message: 'Each needs an id of its own.' });
+    if (stranger) addIssue({ code: 'custom', message: `Nothing has the id ${stranger}.` });
+  };
+
+const step = z.object({
+  id,
+  text: name,
+  /** Where its ways do not tell it: without them a step with several is a question, and the first and the last are ends. */
+  kind: z.enum(figures).optional(),
+  next: z.array(z.object({ to: id, when: z.string().nullish() })),
+});
 
 export const flow = z
-  .object({ title: name, steps })
-  .refine(({ steps }) => new Set(steps.map(({ id }) => id)).size === steps.length, 'Each step needs an id of its own.');
-export type FlowAnswer = z.output<typeof flow>;
+  .object({ title: z.string(), steps: z.array(step).min(1) })
+  .superRefine(sound(({ steps }) => ({ ids: steps.map(({ id }) => id), named: steps.flatMap(({ next }) => next.map(({ to }) => to)) })));
 
 export const providers = ['aws', 'azure', 'gcloud', 'kubernetes', 'oracle', 'cisco', 'sap', 'sapbtp', 'cloud'] as const;
 
-export const cloud = z.object({
-  title: name,
-  provider: z.enum(providers),
-  /** Regions, networks and the like. */
-  areas: z.array(z.object({ name, inside: name.nullable() })).max(8),
-  services: z
-    .array(z.object({ name, inside: name.nullable(), sendsTo: z.array(z.object({ service: name, what: way.nullable() })).max(5) }))
-    .min(1)
-    .max(20),
-});
-export type CloudAnswer = z.output<typeof cloud>;
+const placed = z.array(z.object({ id, name, inside: id.nullable().describe('The id of an area, or null') }));
+const links = z.array(z.object({ from: id, to: id, text }));
+
+export const cloud = z
+  .object({
+    title: z.string(),
+    provider: z.enum(providers),
+    /** Regions, networks and the like. */
+    areas: placed,
+    services: placed.min(1),
+    links,
+  })
+  .superRefine(
+    sound(({ areas, services, links }) => ({
+      ids: [...areas, ...services].map(({ id }) => id),
+      named: [...links.flatMap(({ from, to }) => [from, to]), ...[...areas, ...services].map(({ inside }) => inside)],
+    })),
+  );
 
 const column = z.object({ name, type: name, refersTo: name.optional().describe('the name of the table whose rows it names') });
 
@@ -51,15 +64,10 @@ export const database = z
 
 export const sequence = z
   .object({
-    title: name,
-    people: z.array(name).min(2).max(8),
-    messages: z
-      .array(z.object({ from: name, to: name, text: name, isAnswer: z.boolean() }))
-      .min(1)
-      .max(16),
+    title: z.string(),
+    people: z.array(z.object({ id, name })).min(1),
+    messages: z.array(z.object({ from: id, to: id, text: z.string(), isAnswer: z.boolean().optional() })),
   })
-  .refine(
-    ({ people, messages }) => messages.every(({ from, to }) => people.includes(from) && people.includes(to)),
-    'Only those among the people can send and get messages.',
+  .superRefine(
+    sound(({ people, messages }) => ({ ids: people.map(({ id }) => id), named: messages.flatMap(({ from, to }) => [from, to]) })),
   );
-export type SequenceAnswer = z.output<typeof sequence>;

@@ -1,21 +1,14 @@
 import { z } from 'zod';
-import { ROOM_TYPES } from '../powerups/floor-plan.ts';
+import { MAX_ROOMS, ROOM_TYPES } from '../powerups/floor-plan.ts';
 import { name } from './limits.ts';
-
-export const mostRooms = 24;
 
 /** A floor plan as a model writes it: which rooms there are, and how large. Where they lie is worked out. */
 export const floorPlan = z.object({
-  title: name,
+  title: z.string(),
   rooms: z
-    .array(
-      z.object({
-        name: z.string().min(1).max(40),
-        type: z.enum(ROOM_TYPES.map(({ id }) => id)),
-        /** In square metres. */
-        area: z.int().min(1).max(2000),
-      }),
-    )
+    .array(z.object({ name, type: z.enum(ROOM_TYPES.map(({ id }) => id)), area: z.number().min(1).describe('number, in square metres') }))
     .min(1)
-    .max(mostRooms),
+    .max(MAX_ROOMS),
+  /** "marker" is drawn by hand. */
+  look: z.enum(['soft', 'blueprint', 'marker']).optional(),
 });

@@ -1,22 +1,29 @@
 import { z } from 'zod';
-import { name, sentence } from './limits.ts';
+import { name } from './limits.ts';
 
-/** A customer journey as a model writes it: what happens in each stage. */
-export const journey = z.object({
-  title: name,
-  /** What the rows are called, in the language of the user. */
-  headings: z.object({ does: name, meets: name, feels: name, hinders: name, idea: name }),
-  stages: z
-    .array(
-      z.object({
-        name,
-        does: sentence,
-        meets: z.array(z.string().min(1).max(24)).min(1).max(3),
-        feels: z.enum(['delighted', 'content', 'unsure', 'frustrated']),
-        hinders: sentence,
-        idea: sentence,
-      }),
-    )
-    .min(3)
-    .max(7),
-});
+export const feelings = ['delighted', 'content', 'unsure', 'frustrated'] as const;
+
+export const rowKinds = ['text', 'icons', 'feelings'] as const;
+
+/** A customer journey as a model writes it: a table of stages, and of what each row says of them. */
+export const journey = z
+  .object({
+    title: z.string(),
+    stages: z.array(name).min(1),
+    rows: z
+      .array(
+        z.object({
+          name,
+          kind: z.enum(rowKinds),
+          cells: z.array(z.array(z.string())).describe('string[][], a list for each stage'),
+        }),
+      )
+      .min(1),
+  })
+  .superRefine(({ stages, rows }, { addIssue }) => {
+    for (const { name, kind, cells } of rows) {
+      if (cells.length !== stages.length) addIssue({ code: 'custom', message: `The row “${name}” needs one cell for each stage.` });
+      const stranger = kind === 'feelings' && cells.flat().find((each) => !feelings.some((known) => known === each));
+      if (stranger) addIssue({ code: 'custom', message: `“${stranger}” is none of the feelings: ${feelings.join(', ')}.` });
+    }
+  });

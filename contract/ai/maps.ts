@@ -1,49 +1,66 @@
 import { z } from 'zod';
-import { shapeColors } from '../powerups/strategy-shapes.ts';
+import { RAMPS } from '../powerups/region-colors.ts';
+import { lineStyles, MAX_SHAPES } from '../powerups/strategy-shapes.ts';
+import { hex } from './colors.ts';
 import { name } from './limits.ts';
 
-/** Maps as a model writes them: it names places, and the search for places knows where they are. */
-export const mapFaces = ['📍', '⭐', '🏠', '🏢', '🏨', '🍽️', '☕', '✈️', '🚉', '⚓', '🏖️', '⛰️', '🏛️', '🎉'] as const;
+// Maps as a model writes them: it names places, and the search for places knows where they are.
 
 export const markerMap = z.object({
-  title: name,
+  title: z.string(),
   places: z
-    .array(z.object({ place: name, description: z.string().max(300), face: z.enum(mapFaces) }))
-    .min(1)
-    .max(40),
+    .array(
+      z.object({
+        name,
+        /** By which it is found, where the name does not say it. */
+        place: z.string().optional(),
+        description: z.string().optional(),
+        emoji: z.string().optional(),
+        colour: hex.optional(),
+      }),
+    )
+    .min(1),
 });
 
 export const regionMap = z.object({
-  title: name,
+  title: z.string(),
   level: z.enum(['country', 'state']),
-  /** Of the values, where there are some. */
-  shades: z.enum(['Blues', 'Greens', 'Oranges', 'Purples', 'Reds']),
+  /** Of the values; null where categories are coloured. */
+  shades: z.enum(Object.keys(RAMPS) as [string, ...string[]]).nullable(),
   regions: z
-    .array(z.object({ name, value: z.number().nullable(), category: name.nullable() }))
-    .min(1)
-    .max(60),
+    .array(
+      z.object({
+        name,
+        value: z.number().nullish(),
+        category: z.string().nullish(),
+        description: z.string().optional(),
+        colour: hex.optional(),
+      }),
+    )
+    .min(1),
 });
-
-export const mostPlanned = 30;
-
-const colourNames = Object.keys(shapeColors) as (keyof typeof shapeColors)[];
 
 /** A plan says by which places a shape goes. */
 export const strategyMap = z.object({
-  title: name,
+  title: z.string(),
   shapes: z
     .array(
-      z.object({
-        kind: z.enum(['marker', 'circle', 'zone', 'arrow', 'text']),
-        label: name,
-        places: z.array(name).min(1).max(12),
-        /** Of a circle, in km. */
-        radius: z.int().min(1).max(5000).nullable(),
-        colour: z.enum(colourNames),
-      }),
+      z
+        .object({
+          kind: z.enum(['marker', 'circle', 'zone', 'arrow', 'text']),
+          label: z.string(),
+          places: z.array(name).min(1),
+          /** Of a circle, in km. */
+          radius: z.number().positive().nullish(),
+          colour: hex.optional(),
+          line: z.enum(lineStyles).optional(),
+          /** Of a marker. */
+          emoji: z.string().optional(),
+        })
+        .refine(({ kind, places }) => ['zone', 'arrow'].includes(kind) || places.length === 1, 'A marker, circle or text has one place.'),
     )
     .min(1)
-    .max(mostPlanned),
+    .max(MAX_SHAPES),
 });
 
 export type StrategyMapAnswer = z.output<typeof strategyMap>;

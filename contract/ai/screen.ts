@@ -30,32 +30,26 @@ export type Widget = (typeof widgets)[number];
 
 /** A screen of an application as a model describes it: its sections from the top, each with rows of widgets from left to right. */
 export const screen = z.object({
-  title: name,
+  title: z.string(),
   device: z.enum(['mobile', 'desktop']),
-  menu: z.array(z.string().min(1).max(30)).max(7),
+  menu: z.array(name),
   sections: z
     .array(
       z.object({
-        rows: z
-          .array(
-            z
-              .array(
-                z.object({
-                  widget: z.enum(widgets),
-                  text: z.string().max(160),
-                  /** Of a chart "Monday: 12", of a table its rows "Ada | London". */
-                  items: z.array(z.string().max(80)).max(8),
-                }),
-              )
-              .min(1)
-              .max(4),
-          )
-          .min(1)
-          .max(10),
+        rows: z.array(
+          z
+            .array(
+              z.object({
+                widget: z.enum(widgets),
+                text: z.string(),
+                items: z.array(z.string().describe('string, of a chart "Monday: 12", of a table its rows "Ada | London"')),
+              }),
+            )
+            .min(1),
+        ),
       }),
     )
-    .min(1)
-    .max(5),
+    .min(1),
 });
 
 export type ScreenAnswer = z.output<typeof screen>;

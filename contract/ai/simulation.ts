@@ -2,51 +2,44 @@ import { z } from 'zod';
 import { clamp } from '../clamp.ts';
 import { isRecord, recordsIn } from '../plain-data.ts';
 import { fillRows } from '../powerups/simulator/cards.ts';
-import { constants, functions } from '../powerups/simulator/functions.ts';
-import { type ControlName, controls, type View, viewTypes } from '../powerups/simulator/model.ts';
+import { type ControlName, controls, most, mostSteps, type View, viewTypes } from '../powerups/simulator/model.ts';
 import { numberOf } from '../powerups/simulator/runs.ts';
 import { problemOf } from '../powerups/simulator.ts';
-import { name, sentence } from './limits.ts';
+import { name } from './limits.ts';
 
 /** A model as the AI writes it: each thing with its formula, and cards that show them by their names. */
-const id = z.string().regex(/^[A-Za-z_][A-Za-z0-9_]{0,30}$/);
-const formula = z.string().min(1).max(300);
+const id = z.string().regex(/^[A-Za-z_][A-Za-z0-9_]*$/);
+const formula = name;
 /** How a number is shown; empty for as it is. */
-const shown = z.string().max(12);
+const shown = z.string();
 
 /** Of a control that offers values to choose from. */
-const choice = z.object({ label: z.string().min(1).max(40), value: z.number() });
+const choice = z.object({ label: name, value: z.number() });
 
 const sides = ['right', 'left', 'bottom'] as const;
 
-export const simulationLimits = { knobs: 14, quantities: 16, results: 30, cards: 14 } as const;
-
 const shape = z.object({
   title: name,
-  about: sentence,
+  about: name,
   unit: name,
-  steps: z.int().min(2).max(1000),
+  steps: z.int().min(1).max(mostSteps),
   knobs: z
     .array(
       z.object({
         ...{ id, label: name, value: z.number(), min: z.number(), max: z.number(), shown },
         control: z.enum(controls).default('slider'),
         /** The heading above it; empty for none. */
-        group: z.string().max(40).default(''),
-        choices: z.array(choice).max(8).default([]),
+        group: z.string().default(''),
+        choices: z.array(choice).default([]),
       }),
     )
-    .min(1)
-    .max(simulationLimits.knobs),
-  quantities: z
-    .array(z.object({ id, label: name, start: formula, next: formula, shown }))
-    .min(1)
-    .max(simulationLimits.quantities),
-  results: z.array(z.object({ id, label: name, formula, shown })).max(simulationLimits.results),
+    .max(most.parameters),
+  quantities: z.array(z.object({ id, label: name, start: formula, next: formula, shown })).max(most.state),
+  results: z.array(z.object({ id, label: name, formula, shown })).max(most.derived),
   cards: z
-    .array(z.object({ type: z.enum(viewTypes), title: name, shows: z.array(id).min(1).max(12), places: z.array(name).max(12) }))
+    .array(z.object({ type: z.enum(viewTypes), title: name, shows: z.array(id).min(1), places: z.array(name) }))
     .min(1)
-    .max(simulationLimits.cards),
+    .max(most.views),
   /** Where the controls stand, and how many cards lie side by side. */
   layout: z.object({ controls: z.enum(sides), columns: z.int().min(2).max(6) }).default({ controls: 'right', columns: 4 }),
 });
@@ -55,32 +48,14 @@ const shape = z.object({
 export type SimulationAnswer = z.input<typeof shape>;
 
 /** One that does not run is asked for again, with the reason. */
-export const simulation = shape.superRefine((answer, context) => {
-  const problem = strangerIn(answer) ?? problemOf(modelOf(answer));
-  if (problem) context.addIssue({ code: 'custom', message: problem });
+export const simulation = shape.superRefine((answer, { addIssue }) => {
+  const ids = [...answer.knobs, ...answer.quantities, ...answer.results].map(({ id }) => id);
+  const twice = ids.find((id, index) => ids.indexOf(id) < index);
+  const empty = answer.knobs.find(({ control, choices }) => (control === 'select' || control === 'segmented') && choices.length === 0);
+  const problem =
+    (twice && `Two things have the id '${twice}'.`) ?? (empty && `The knob '${empty.id}' has no choices.`) ?? problemOf(modelOf(answer));
+  if (problem) addIssue({ code: 'custom', message: problem });
 });
-
-/** What a small model gets wrong. It only mends what it is told by name. */
-function strangerIn({ knobs, quantities, results }: SimulationAnswer): string | undefined {
-  const own = new Set([...knobs, ...quantities].map(({ id }) => id));
-  const known = new Set([...own, ...results.map(({ id }) => id), 't', ...Object.keys(constants), ...Object.keys(functions)]);
-  const namesIn = (formula: string): readonly string[] => formula.match(/\b[A-Za-z_]\w*/g) ?? [];
-  const formulas = [
-    ...quantities.flatMap(({ id, start, next }) => [
-      { id, formula: start },
-      { id, formula: next },
-    ]),
-    ...results,
-  ];
-  for (const { id, formula } of formulas) {
-    const stranger = namesIn(formula).find((name) => !known.has(name));
-    if (!stranger) continue;
-    const mend = own.has(id) ? `Add a knob with the id '${stranger}'.` : `Leave '${id}' out of the results and the cards.`;
-    return `'${id}' uses '${stranger}', which is not there. ${mend}`;
-  }
-  const circle = results.find(({ id, formula }) => !own.has(id) && namesIn(formula).includes(id));
-  return circle && `The result '${circle.id}' uses itself. Make it one of the quantities, with a start.`;
-}
 
 type Stored = Record<string, unknown>;
 
@@ -95,7 +70,7 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
     return found;
   };
   const known = (list: string, id: string) => take(list, (item) => item.id === id);
-  const { title, about, unit, steps, knobs, quantities, results, cards, layout } = isRecord(present) ? answer : withOwnNames(answer);
+  const { title, about, unit, steps, knobs, quantities, results, cards, layout } = answer;
   const arranged = layout && changedFields(layoutOf(before), layout);
   const was = isRecord(present) ? answerOf(present) : undefined;
   const time = said(was && { steps: was.steps, unit: was.unit }, { steps, unit });
@@ -104,10 +79,8 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
     ...said(was && { title: was.title, description: was.about }, { title, description: about }),
     ...(Object.keys(time).length > 0 && { time: { ...Object(before.time), ...time } }),
     ...(arranged && { layout: { ...Object(before.layout), ...arranged } }),
-    parameters: knobs.map(({ shown, control: wanted, group, choices = [], ...knob }) => {
+    parameters: knobs.map(({ shown, control, group, choices = [], ...knob }) => {
       const parameter = known('parameters', knob.id);
-      // Without anything to choose from it would be an empty list.
-      const control = /^se/.test(wanted ?? '') && choices.length === 0 ? 'slider' : wanted;
       const changed = changedFields(controlOf(parameter), { control, group, choices });
       const { choices: options, ...rest } = changed ?? {};
       const own = said(parameter && knobOf(parameter), knob);
@@ -135,27 +108,6 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
           return view ? keepEntries(view, viewOf(card)) : viewOf(card);
         })
       : fillRows(cards.map(viewOf), 4),
-  };
-}
-
-/**
- * A small model gives a quantity and the knob for its start one name, and repeats quantities among the results. The knob then sets the
- * start, under a name of its own.
- */
-function withOwnNames(answer: SimulationAnswer): SimulationAnswer {
-  const { knobs, quantities, results, cards } = answer;
-  const shared = new Set(knobs.map(({ id }) => id).filter((id) => quantities.some((quantity) => quantity.id === id)));
-  const taken = new Set([...knobs, ...quantities].map(({ id }) => id));
-  const startOf = (id: string) => (shared.has(id) ? `first_${id}` : id);
-  return {
-    ...answer,
-    knobs: knobs.map((knob) => ({ ...knob, id: startOf(knob.id) })),
-    quantities: quantities.map((quantity) => (shared.has(quantity.id) ? { ...quantity, start: startOf(quantity.id) } : quantity)),
-    results: results.filter(({ id }) => !taken.has(id)),
-    cards: cards.map((card) => {
-      const [first = '', ...others] = card.shows;
-      return card.type === 'sensitivity' ? { ...card, shows: [startOf(first), ...others] } : card;
-    }),
   };
 }
 

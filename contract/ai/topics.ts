@@ -1,34 +1,43 @@
 import { z } from 'zod';
+import { hex } from './colors.ts';
 import { name } from './limits.ts';
 
-const words = z.string().min(1).max(60);
-const lowest = z.object({ topic: words });
-const lower = z.object({ topic: words, topics: z.array(lowest).max(5) });
+const topic = z
+  .object({
+    topic: name,
+    /** Before its words. */
+    emoji: z.string().optional(),
+    colour: hex.optional(),
+    link: z.string().optional(),
+    get topics() {
+      return z.array(topic).optional();
+    },
+  })
+  .meta({ id: 'topic' });
 
-/** A mind map as a model writes it. */
-export const mindMap = z.object({
-  topic: name,
-  branches: z
-    .array(z.object({ topic: words, topics: z.array(lower).max(7) }))
-    .min(2)
-    .max(9),
-});
+/** A mind map as a model writes it, from its middle. */
+export const mindMap = z.object({ topic: name, branches: z.array(topic).min(1) });
 
-export type MindMapAnswer = z.output<typeof mindMap>;
+export type MindMapTopic = z.output<typeof topic>;
 
-/** Each topic with what it has to do with others: a small model loses what stands in a list of its own. */
-export const knowledgeGraph = z.object({
-  title: name,
-  topics: z
-    .array(
-      z.object({
-        topic: words,
-        weight: z.int().min(1).max(8),
-        links: z.array(z.object({ relationship: z.string().max(40), to: words })).max(4),
-      }),
-    )
-    .min(2)
-    .max(30),
-});
+const id = z.int().min(1);
 
-export type KnowledgeGraphAnswer = z.output<typeof knowledgeGraph>;
+export const onePerPair = 'Two topics have one relationship at most, and none with themselves.';
+
+/** How many relationships join what another one joins already, or a topic with itself. */
+export const repeatedPairs = (links: readonly { readonly from: unknown; readonly to: unknown }[]): number =>
+  links.length - new Set(links.flatMap(({ from, to }) => (from === to ? [] : [from, to].map(String).sort().join(' ')))).size;
+
+/** Topics are called by their ids, as several may have one name. */
+export const knowledgeGraph = z
+  .object({
+    topics: z.array(z.object({ id, topic: name, weight: z.int().min(1).max(8).describe('1 to 8: how large it is') })).min(1),
+    links: z.array(z.object({ from: id, relationship: z.string(), to: id })),
+  })
+  .superRefine(({ topics, links }, { addIssue }) => {
+    const ids = new Set(topics.map(({ id }) => id));
+    const stranger = links.flatMap(({ from, to }) => [from, to]).find((each) => !ids.has(each));
+    if (ids.size < topics.length) addIssue({ code: 'custom', message: 'Each topic needs an id of its own.' });
+    if (stranger) addIssue({ code: 'custom', message: `No topic has the id ${stranger}.` });
+    if (repeatedPairs(links) > 0) addIssue({ code: 'custom', message: onePerPair });
+  });

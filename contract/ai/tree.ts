@@ -1,18 +1,32 @@
 import { z } from 'zod';
+import { type Flavour, flavours } from '../powerups/tree-flavours.ts';
+import { hex } from './colors.ts';
 import { name } from './limits.ts';
 
-/** Somebody's role, who does a task, or the path of a page. */
-const detail = z.string().max(80);
+const statuses = Object.values<Flavour>(flavours).flatMap((flavour) => Object.keys(flavour.statuses)) as [string, ...string[]];
+const text = z.string().optional();
 
-const lowest = z.object({ name, detail });
-const lower = z.object({ name, detail, below: z.array(lowest).max(6) });
-const upper = z.object({ name, detail, below: z.array(lower).max(8) });
+const node = z
+  .object({
+    name,
+    role: text,
+    department: text,
+    /** Who does a task. */
+    owner: text,
+    url: text,
+    /** Whatever has no field of its own. */
+    note: text,
+    status: z.enum(statuses).optional(),
+    colour: hex.optional(),
+    /** Parts of a page. */
+    sections: z.array(name).optional(),
+    get below() {
+      return z.array(node).optional();
+    },
+  })
+  .meta({ id: 'node' });
 
-/** A tree as a model writes it. Short lists end a small one that goes on with the same line for ever. */
-export const tree = z.object({
-  title: name,
-  kind: z.enum(['people', 'work', 'pages']),
-  root: z.object({ name, detail, below: z.array(upper).min(2).max(10) }),
-});
+/** A tree as a model writes it. */
+export const tree = z.object({ title: z.string(), kind: z.enum(['people', 'work', 'pages']), root: node });
 
-export type TreeAnswer = z.output<typeof tree>;
+export type TreeNodeAnswer = z.output<typeof node>;

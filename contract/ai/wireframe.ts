@@ -31,25 +31,22 @@ export const offeredWidgets = [
 ] as const;
 
 /** The name of an icon; empty for none. */
-const icon = z.string().max(24);
+const icon = z.string();
 
 /** A widget by its key, the words on it, and what it lists: the values of a chart as "Monday: 12", the rows of a table as "Ada | London". */
 export const widgetWords = z.object({
   widget: z.enum(offeredWidgets),
-  text: z.string().max(160),
-  items: z.array(z.string().max(80)).max(8),
+  text: z.string(),
+  items: z.array(z.string().describe('string, of a chart "Monday: 12", of a table its rows "Ada | London"')),
   icon,
 });
 
 /** A screen of an application as a model describes it: its sections from the top, each with rows of widgets from left to right. */
 export const wireframe = z.object({
-  title: name,
+  title: z.string(),
   device: z.enum(['phone', 'tablet', 'desktop']),
-  menu: z.array(z.object({ text: z.string().min(1).max(24), icon })).max(5),
-  sections: z
-    .array(z.object({ rows: z.array(z.array(widgetWords).min(1).max(4)).min(1).max(10) }))
-    .min(1)
-    .max(5),
+  menu: z.array(z.object({ text: name, icon })),
+  sections: z.array(z.object({ rows: z.array(z.array(widgetWords).min(1)) })).min(1),
 });
 
 export type WireframeAnswer = z.output<typeof wireframe>;

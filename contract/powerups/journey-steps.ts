@@ -13,9 +13,7 @@ export interface Step {
   readonly idea: string;
 }
 
-export type Headings = Readonly<Record<Exclude<keyof Step, 'stage'>, string>>;
-
-const headings: Headings = {
+const names = {
   does: 'What they do',
   meets: 'What they meet',
   feels: 'How it feels',
@@ -35,7 +33,7 @@ export const firstLevels = (): Icon[] =>
 export const firstGraph = { graphline: 'curve', graphtype: 'solid', graphcolor: '#3F7CAC', graphsize: 'medium' } as const;
 
 /** A map with a section for each kind of answer. Icons without a file have an empty address. */
-export function journeyOf(steps: readonly Step[], names: Headings = headings): Journey {
+export function journeyOf(steps: readonly Step[]): Journey {
   const journey: Journey = { stages: [], sections: [] };
   const stageIds = steps.map(({ stage }) => {
     const stageId = changes.addstage(journey);

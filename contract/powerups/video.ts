@@ -1,6 +1,14 @@
 /** The document of a video: a design whose pages are its scenes. Nothing here needs a window. */
 export { changes } from './video/changes.ts';
-export { type DescribedScene, type ScenePicture, sceneLayouts, secondsToSay, timeFor, type VideoLook } from './video/described.ts';
+export {
+  type DescribedScene,
+  lookOfScene,
+  type ScenePicture,
+  sceneLayouts,
+  secondsToSay,
+  timeFor,
+  type VideoLook,
+} from './video/described.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
 export { fromScenes, tidyGen, unstack } from './video/generated.ts';

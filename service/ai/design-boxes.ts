@@ -1,6 +1,4 @@
 import type { DesignElement, ElementOf } from '#contract/powerups/design.ts';
-import { countryCode, countryName } from './countries.ts';
-import { inOneLine } from './parts.ts';
 
 /** What a picture, shape, table, code or map of a design shows, in the words of its line. */
 export function boxInWords(element: DesignElement): string {
@@ -14,7 +12,7 @@ export function boxInWords(element: DesignElement): string {
     case 'qr':
       return element.data;
     case 'map':
-      return element.regions?.map(({ id, value }) => [countryName(id), value].join(' ').trim()).join('; ') || 'the world';
+      return element.regions?.map(({ id, value }) => [id, value].join(' ').trim()).join('; ') || 'the world';
     default:
       return '';
   }
@@ -26,7 +24,7 @@ export function boxFromWords(element: DesignElement, words: string): object {
     case 'image':
       return { prompt: words };
     case 'shape':
-      return { shape: shapeNamed(words) ?? element.shape };
+      return { shape: shapes[words] ?? words };
     case 'table':
       return tableFrom(element, words);
     case 'qr':
@@ -38,7 +36,7 @@ export function boxFromWords(element: DesignElement, words: string): object {
   }
 }
 
-const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect', square: 'rect', box: 'rect' };
+const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect' };
 
 /** As people call it. */
 function nameOfShape({ shape, w, h }: ElementOf<'shape'>): string {
@@ -46,31 +44,20 @@ function nameOfShape({ shape, w, h }: ElementOf<'shape'>): string {
   return shape === 'ellipse' && Math.abs(w - h) < w * 0.05 ? 'circle' : shape;
 }
 
-/** "A red circle" is an ellipse, and so is what has that mark. */
-export function shapeNamed(words: string, mark = ''): string | undefined {
-  const name = words.trim().toLowerCase().split(/\s+/).at(-1) ?? '';
-  return shapes[name] ?? shapes[mark.toLowerCase()] ?? (name || undefined);
-}
-
-/** The mark may be in another language. What follows that of an address belongs to it. */
-export const withoutMark = (text: string): string => text.replace(/^(?:qr[ -])?\w+:(?!\/\/)\s*/i, '');
-
 /** Without what parts cells and rows. */
-const cellInWords = (cell: string) => inOneLine(cell).replaceAll(' / ', ', ').replaceAll(';', ',');
+const cellInWords = (cell: string) => cell.replaceAll(/\s+/g, ' ').replaceAll(';', ',').trim();
 
 /** Cells that the words leave as they are keep all that they had. */
 function tableFrom({ rows: before, h }: ElementOf<'table'>, words: string): Partial<ElementOf<'table'>> {
   const known = new Map(before.flat().map((cell) => [cellInWords(cell), cell]));
-  const rows = words.split(/\s*\n\s*|\s+\/\s+/).map((row) => row.split(';').map((cell) => known.get(cell.trim()) ?? cell.trim()));
+  const rows = words.split('\n').map((row) => row.split(';').map((cell) => known.get(cell.trim()) ?? cell.trim()));
   return { rows, ...(before.length > 0 && { h: Math.round((h * rows.length) / before.length) }) };
 }
 
 function mapFrom({ regions: before = [], focus }: ElementOf<'map'>, words: string): Partial<ElementOf<'map'>> {
-  const regions = words.split(/[;,\n]/).flatMap((text) => {
-    const [, name = '', value] = /^\s*(.*?)\s*(-?\d[\d.]*)?\s*$/.exec(text) ?? [];
-    const id = countryCode(name);
+  const regions = Array.from(words.matchAll(/\b([A-Z]{2})\b(?: (-?\d[\d.]*))?/g), ([, id = '', value]) => {
     const { value: _, ...known } = before.find((region) => region.id === id) ?? {};
-    return id ? { ...known, id, ...(value && { value: Number(value) }) } : [];
+    return { ...known, id, ...(value && { value: Number(value) }) };
   });
   // A new map shows what it marks.
   const isNew = before.length === 0 && !focus;

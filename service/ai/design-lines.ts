@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
 import { colourIn } from './colour-in.ts';
-import { boxFromWords, boxInWords, shapeNamed, withoutMark } from './design-boxes.ts';
+import { boxFromWords, boxInWords } from './design-boxes.ts';
 import { freePlace } from './free-place.ts';
 import { addText, isText } from './page-texts.ts';
 import { cellsIn, hearParts, type Part, tellParts, unmarked } from './parts.ts';
@@ -9,8 +9,13 @@ import { linesOf } from './poster.ts';
 import type { Line } from './writer.ts';
 
 // The page of a design as lines, from its top to its foot, with places and sizes in percent of the page:
-// "Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40", "picture: A choir | at: 0 0 | area: 100 30",
-// "table: Coffee; 3 € / Tea; 2 € | ...", "QR code: https://example.org | ...", "map: Spain 12; France | ...".
+// "Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40", "picture: A choir | at: 0 0 | area: 100 30".
+
+export const aboutPages = [
+  'Places and sizes are in percent of the page, from its corner at the left and the top.',
+  'A new line is a text, which takes the look and the place below the one above it where it says nothing else, or begins with "picture: " and what it shows, "shape: " and "rectangle", "circle", "triangle", "star" or the like, "QR code: " and what it says,',
+  '"table: " and its cells, with ";" between them and "\\n" between its rows, or "map: " and the codes of countries with their values, "ES 12; FR", or "the world".',
+].join(' ');
 
 const marks = { image: 'picture: ', shape: 'shape: ', table: 'table: ', qr: 'QR code: ', map: 'map: ' } as const;
 type BoxType = keyof typeof marks;
@@ -23,6 +28,8 @@ const rounded = (value: number) => Number(value.toFixed(1));
 const numbersIn = (text: string) => (text.match(/-?\d+(?:\.\d+)?/g) ?? []).map(Number);
 
 type Look = Part<Told>;
+
+const withoutMark = (text: string, type: BoxType) => (text.startsWith(marks[type]) ? text.slice(marks[type].length) : text);
 
 /** A text is as large as its letters, and all else as its box. */
 function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonly Look[] {
@@ -72,7 +79,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
   };
   const words: Look = {
     say: (element) => marks[type] + boxInWords(element),
-    hear: (element, text) => void Object.assign(element, boxFromWords(element, withoutMark(text))),
+    hear: (element, text) => void Object.assign(element, boxFromWords(element, withoutMark(text, type))),
   };
   if (type === 'image' || type === 'qr') return [words, place, area];
   const key = type === 'shape' ? 'fill' : 'color';
@@ -151,62 +158,40 @@ function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'
 function addWords(page: DesignPage, line: string, above: ElementOf<'text'> | undefined): ElementOf<'text'> {
   const [words = ''] = cellsIn(line);
   const added = addText(page, unmarked(words), above);
-  hearParts(added, line, partsOf(page, 'text'));
+  hearParts(added, [line, ...unsaid(line, added, page)].join(' | '), partsOf(page, 'text'));
   return added;
 }
 
-const kinds: readonly (readonly [mark: RegExp, type: BoxType])[] = [
-  [/^(?:picture|photo|image):/i, 'image'],
-  [/^(?:shape|circle|rect\w*):/i, 'shape'],
-  [/^table:.*;/i, 'table'],
-  [/^qr[ -]?code:/i, 'qr'],
-  [/^map:/i, 'map'],
-];
+/** What a line leaves open is as it comes. */
+const unsaid = (line: string, element: Told, page: DesignPage): string[] => {
+  const names = cellsIn(line).map((cell) => cell.split(':')[0]);
+  return cellsIn(tellParts(element, partsOf(page, element.type)))
+    .slice(1)
+    .filter((cell) => !names.includes(cell.split(':')[0]));
+};
 
 /** In shares of the shorter side of the page. */
 const sizes: Readonly<Partial<Record<BoxType, readonly [w: number, h: number]>>> = { table: [0.8, 0.3], qr: [0.2, 0.2], map: [0.8, 0.4] };
 
 /** A picture waits for the one that is drawn for it. All of them lie behind the words. Answers whether the line is one of a box. */
 function addBox(page: DesignPage, line: string): boolean {
-  const type = kinds.find(([mark]) => mark.test(line))?.[1];
-  const [head = '', ...rest] = line.split('|');
+  const type = (Object.keys(marks) as BoxType[]).find((each) => line.startsWith(marks[each]));
   if (!type) return false;
   const short = Math.min(page.w, page.h);
   const [w, h] = (sizes[type] ?? [0.3, 0.3]).map((share) => Math.round(share * short)) as [number, number];
-  const look = type === 'shape' ? shapeLook(page, line) : type === 'table' || type === 'map' ? { color: textColorFor(page) } : {};
-  const empty = cleanEl({ type, x: (page.w - w) / 2, y: page.h * 0.1, w, h, fill: 'none', headFill: 'none', ...look });
-  if (!empty || !isTold(empty) || empty.type === 'text') return false;
-  const added = type === 'shape' ? empty : cleanEl({ ...empty, ...boxFromWords(empty, withoutMark(head.trim())) });
-  // "Map: See the back" are words.
-  if (!added || !isTold(added) || (added.type === 'map' && !added.regions && !/world/i.test(head))) return false;
-  if (added.type === 'table' && joinRow(page, added)) return true;
+  const ink = textColorFor(page);
+  const look = type === 'shape' ? { fill: ink } : { fill: 'none', headFill: 'none', color: ink };
+  const empty = cleanEl({ type, x: (page.w - w) / 2, y: page.h * 0.1, w, h, ...look });
+  const [words = ''] = cellsIn(line);
+  const added = empty && cleanEl({ ...empty, ...boxFromWords(empty, unmarked(withoutMark(words, type))) });
+  if (!added || !isTold(added) || added.type === 'text') return false;
   if (added.type === 'table') Object.assign(added, tableLook(added, page));
-  hearParts(added, [cellsIn(tellParts(added, partsOf(page, type)))[0], ...rest].join('|'), partsOf(page, type));
+  const isPlaced = /\|\s*at:/.test(line);
+  hearParts(added, [line, ...unsaid(line, added, page)].join(' | '), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
-  if (type !== 'image' && type !== 'shape') {
-    // A small model says once more what is there, and puts things where others stand or half beyond the edge.
-    if (page.els.some((each) => each.type === type && boxInWords(each) === boxInWords(added))) return true;
-    Object.assign(added, freePlace(page, added));
-  }
+  if (!isPlaced && type !== 'image' && type !== 'shape') Object.assign(added, freePlace(page, added));
   const first = page.els.findIndex(isText);
   page.els.splice(first < 0 ? page.els.length : first, 0, added);
-  return true;
-}
-
-function shapeLook(page: DesignPage, line: string): object {
-  const [, mark = '', words = ''] = /^(\w+):\s*([^|]*)/.exec(line) ?? [];
-  return { shape: shapeNamed(words, mark) ?? 'rect', fill: colourIn(line) ?? textColorFor(page) };
-}
-
-/** A single row is no table of its own: a small model writes so what is to go into the one that there is. */
-function joinRow(page: DesignPage, { rows }: ElementOf<'table'>): boolean {
-  const [row, other] = rows;
-  const table = page.els.find((each) => each.type === 'table' && !each.lock && each.rows[0]?.length === row?.length);
-  if (!row || other || table?.type !== 'table') return false;
-  const foot = table.y + table.h;
-  table.h = Math.round(table.h * (1 + 1 / table.rows.length));
-  table.rows.push(row);
-  makeRoom(page, table, foot);
   return true;
 }
 

@@ -1,119 +1,129 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import { marksIn } from './lines.ts';
+import { marksIn, WrongForm } from './lines.ts';
+import { marked, unmarked } from './parts.ts';
 import type { Line, Lines } from './writer.ts';
 
-// A cloud or a sequence as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where.
-// "> Web server", "Web server -> Database: Orders"; an answer has a longer arrow, "Bank --> Shop: Agrees".
+// A diagram as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where. "> Web server",
+// "from 3 to 5: Orders"; an answer in a sequence is "answer from 5 to 3: Agrees". Things are called by their numbers: several have one name.
 
-export function linesOfDiagram({ title, nodeDataArray: nodes, linkDataArray: links }: Diagram): Lines {
-  const nameOf = (key: string) => plain(nodes.find((node) => node.key === key)?.text ?? '');
-  const within = (group: string | undefined, level: number): Line[] =>
+export const aboutDiagrams = [
+  'A line such as "from 2 to 5: Yes" leads from line 2 to line 5. "+1" in place of a number is the first line that you add, "+2" the second.',
+  'What leads to something that you remove goes with it.',
+].join(' ');
+
+/** What a thing is called in its line, and what a line says of it. */
+export interface Words {
+  say(node: DiagramNode): string;
+  hear(text: string, node: DiagramNode): DiagramNode;
+}
+
+const plainWords: Words = { say: ({ text }) => marked(text), hear: (text, node) => ({ ...node, text: unmarked(text) }) };
+
+interface Told extends Line {
+  readonly level: number;
+  readonly node?: DiagramNode;
+  readonly link?: DiagramLink;
+}
+
+function tellDiagram({ nodeDataArray: nodes, linkDataArray: links }: Diagram, { say }: Words): Told[] {
+  const within = (group: string | undefined, level: number): Told[] =>
     nodes
       .filter((node) => node.group === group)
-      .flatMap((node) => [{ text: '> '.repeat(level) + plain(node.text), level, of: node }, ...within(node.key, level + 1)]);
-  const lineOf = (link: DiagramLink): Line => ({
-    text: `${nameOf(link.from)} ${link.isAnswer ? '-->' : '->'} ${nameOf(link.to)}${link.text && `: ${link.text}`}`,
-    level: 0,
-    of: link,
+      .flatMap((node) => [{ text: '> '.repeat(level) + wordsOf(say(node)), level, node }, ...within(node.key, level + 1)]);
+  const told = within(undefined, 0);
+  const numberOf = (key: string) => told.findIndex(({ node }) => node?.key === key) + 1;
+  const ways = links.map((link): Told => {
+    const words = marked(link.text);
+    const way = `${link.isAnswer ? 'answer ' : ''}from ${numberOf(link.from)} to ${numberOf(link.to)}`;
+    return { text: words ? `${way}: ${words}` : way, level: 0, link };
   });
-  return { title, lines: [...within(undefined, 0), ...links.map(lineOf)] };
+  return [...told, ...ways].map((line, of) => ({ ...line, of }));
 }
 
-/** What was not touched lies where it did and leads where it did. */
-export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagram {
-  const unchanged = new Map(linesOfDiagram(before).lines.map(({ text, of }) => [idOf(of), text]));
-  const rows = lines.map(({ text, of, hasMoved = false }) => ({
-    node: isNode(of) ? of : undefined,
-    link: isNode(of) ? undefined : (of as DiagramLink | undefined),
-    text,
-    hasMoved,
-    isSame: unchanged.get(idOf(of)) === text,
-    way: unchanged.get(idOf(of)) === text ? undefined : readWay(text),
-  }));
-  const nodes = nodesOf(rows.filter(({ node, link, way }) => node || !(link || way)));
-  const keys = new Map([...before.nodeDataArray, ...nodes].map(({ key, text }) => [plain(text).toLowerCase(), key]));
-  /** One that no line speaks of stands beside the other end of its link. */
-  const keyOf = (name: string, other: string): string => {
-    const known = keys.get(plain(name).toLowerCase());
-    if (known !== undefined) return known;
-    const group = nodes.find(({ key }) => key === keys.get(plain(other).toLowerCase()))?.group;
-    const key = `new ${name}`;
-    nodes.push({ key, text: name, ...(group && { group }) });
-    keys.set(plain(name).toLowerCase(), key);
-    return key;
-  };
-  const isCalled = (key: string, name: string) =>
-    [...before.nodeDataArray, ...nodes].some((node) => node.key === key && plain(node.text).toLowerCase() === plain(name).toLowerCase());
-  const links = rows.flatMap(({ link, way, text, node, isSame }): DiagramLink[] => {
-    if (way) {
-      // Several may have one name: what it led from and to stays, as long as the line calls it so.
-      const endOf = (end: 'from' | 'to', other: string) => (link && isCalled(link[end], way[end]) ? link[end] : keyOf(way[end], other));
-      return [{ ...way, from: endOf('from', way.to), to: endOf('to', way.from) }];
-    }
-    // Only other words for it.
-    return link && !node ? [isSame ? link : { ...link, text }] : [];
+/** A mark at the beginning would say where it lies. */
+const wordsOf = (text: string) => text.replace(/^[>\s]+/, '');
+
+export const linesOfDiagram = (diagram: Diagram, words = plainWords): Lines => ({
+  title: diagram.title,
+  lines: tellDiagram(diagram, words).map(({ text, level, of }) => ({ text, level, of })),
+});
+
+/** What no line says otherwise stays as it is. */
+export function diagramOfLines({ title, lines }: Lines, before: Diagram, words = plainWords): Diagram {
+  const told = tellDiagram(before, words);
+  const rows = lines.map((line): Row => {
+    const known = typeof line.of === 'number' ? told[line.of] : undefined;
+    const way = known?.node ? undefined : wayIn(line.text);
+    if (known?.link && !way) throw new WrongForm(`“${line.text}” does not say what leads where, as in “from 2 to 5: Yes”.`);
+    return { ...line, known, way, isSame: known?.text === line.text };
   });
+  const placed = placeNodes(
+    rows.filter(({ way }) => !way),
+    words,
+  );
+  const nodes = inOldOrder(placed, before);
   const standing = new Set(nodes.map(({ key }) => key));
-  /** The way past what is gone, but in a sequence, where others do not take its messages over. */
-  const reached = (key: string, seen = new Set<string>()): string[] => {
-    if (standing.has(key)) return [key];
-    if (before.diagramType === 'sequence' || seen.has(key)) return [];
-    seen.add(key);
-    return before.linkDataArray.filter(({ from }) => from === key).flatMap(({ to }) => reached(to, seen));
+  const keyOf = (end: string): string => {
+    const row = end.startsWith('+') ? rows.find(({ added }) => added === Number(end)) : rows.find(({ of }) => of === Number(end) - 1);
+    const found = row && placed.find((each) => each.row === row);
+    if (!found) throw new WrongForm(`Nothing stands in line ${end} that something could lead from or to.`);
+    return found.node.key;
   };
-  const led = links.filter(({ from }) => standing.has(from)).flatMap((link) => reached(link.to).map((to) => ({ ...link, to })));
-  return { ...before, title, nodeDataArray: inOldOrder(nodes, before), linkDataArray: led };
+  const links = rows.flatMap(({ known, way, isSame }): DiagramLink[] => {
+    if (known?.link && isSame) return standing.has(known.link.from) && standing.has(known.link.to) ? [known.link] : [];
+    if (!way) return [];
+    const { isAnswer: _, ...own } = known?.link ?? {};
+    return [{ ...own, from: keyOf(way.from), to: keyOf(way.to), text: way.text, ...(way.isAnswer && { isAnswer: true }) }];
+  });
+  return { ...before, title, nodeDataArray: nodes, linkDataArray: links };
 }
 
-/** Lines go by what lies in what. Unless something has moved, all keeps the order in which it was; what is new follows what it stood behind. */
-function inOldOrder(nodes: readonly DiagramNode[], before: Diagram): DiagramNode[] {
-  const told = linesOfDiagram(before).lines.flatMap(({ of }) => (isNode(of) ? of.key : []));
-  const known = nodes.filter(({ key }) => told.includes(key));
-  const hasMoved = told.filter((key) => known.some((node) => node.key === key)).some((key, index) => known[index]?.key !== key);
-  if (hasMoved) return [...nodes];
-  const sorted = before.nodeDataArray.flatMap(({ key }) => known.find((node) => node.key === key) ?? []);
+interface Row extends Line {
+  readonly known: Told | undefined;
+  readonly way: Way | undefined;
+  readonly isSame: boolean;
+}
+
+interface Placed {
+  readonly row: Row;
+  readonly node: DiagramNode;
+  readonly level: number;
+}
+
+/** What has neither moved nor other marks stays in its area. All else lies in the last thing above it with fewer marks. */
+function placeNodes(rows: readonly Row[], { hear }: Words): Placed[] {
+  const placed: Placed[] = [];
+  for (const row of rows) {
+    const { known, text, added, hasMoved, isSame } = row;
+    const level = marksIn(text);
+    const before = known?.node;
+    const stays = before && !hasMoved && level === known.level && (!before.group || placed.some(({ node }) => node.key === before.group));
+    const group = stays ? before.group : placed.findLast((each) => each.level < level)?.node.key;
+    const { group: _, ...own } = before ?? { key: `new ${added}`, text: '' };
+    placed.push({ row, level, node: { ...(isSame ? own : hear(wordsOf(text).trim(), own)), ...(group && { group }) } });
+  }
+  const holding = new Set(placed.map(({ node }) => node.group));
+  return placed.map((each) => (holding.has(each.node.key) ? { ...each, node: { ...each.node, isGroup: true } } : each));
+}
+
+/** Lines go by what lies in what. Unless something has moved, all keeps its order, and what is new follows what it stands behind. */
+function inOldOrder(placed: readonly Placed[], before: Diagram): DiagramNode[] {
+  const nodes = placed.map(({ node }) => node);
+  if (placed.some(({ row }) => row.hasMoved)) return nodes;
+  const sorted = before.nodeDataArray.flatMap(({ key }) => nodes.find((node) => node.key === key) ?? []);
   for (const [index, node] of nodes.entries())
-    if (!known.includes(node)) sorted.splice(index === 0 ? 0 : sorted.indexOf(nodes[index - 1] as DiagramNode) + 1, 0, node);
+    if (!sorted.includes(node)) sorted.splice(index === 0 ? 0 : sorted.indexOf(nodes[index - 1] as DiagramNode) + 1, 0, node);
   return sorted;
 }
 
-interface Row {
+interface Way {
+  readonly from: string;
+  readonly to: string;
   readonly text: string;
-  readonly node: DiagramNode | undefined;
-  readonly way: unknown;
-  readonly isSame: boolean;
-  readonly hasMoved: boolean;
+  readonly isAnswer: boolean;
 }
 
-function nodesOf(rows: readonly Row[]): DiagramNode[] {
-  const placed: { node: DiagramNode; level: number; canHold: boolean }[] = [];
-  for (const [index, { text, node, way, isSame, hasMoved }] of rows.entries()) {
-    const name = text.replace(/^[>\s]*/, '').trim();
-    const level = marksIn(text);
-    const inside = placed.findLast((each) => each.level < level && each.canHold);
-    const stays = node && !hasMoved && (!node.group || placed.some((each) => each.node.key === node.group));
-    const group = stays ? node.group : inside?.node.key;
-    const { group: _, ...own } = node ?? { key: `new ${index + 1}`, text: name };
-    const isRenamed = name && !way && !isSame && name !== plain(own.text);
-    placed.push({
-      node: { ...own, ...(isRenamed && { text: name }), ...(group && { group }) },
-      level,
-      canHold: !node || node.isGroup === true,
-    });
-  }
-  const holding = new Set(placed.map(({ node }) => node.group));
-  return placed.map(({ node }) => (holding.has(node.key) ? { ...node, isGroup: true } : node));
-}
-
-/** Whoever reads the diagram anew has other objects for the same things. */
-const idOf = (of: unknown) => (isNode(of) ? of.key : of && JSON.stringify(of));
-
-const isNode = (of: unknown): of is DiagramNode => of !== undefined && 'key' in Object(of);
-
-/** Without what parts a line. */
-const plain = (text: string) => text.replaceAll(/\s*(?:-+>|[:>])\s*|\s+/g, ' ').trim();
-
-function readWay(line: string): DiagramLink | undefined {
-  const [, from, arrow, to, text = ''] = /^[>\s]*(\S.*?)\s*(--?>)\s*([^:]+?)\s*(?::\s*(.*))?$/.exec(line) ?? [];
-  return from && to ? { from, to, text, ...(arrow === '-->' && { isAnswer: true }) } : undefined;
+function wayIn(line: string): Way | undefined {
+  const [, answer, from, to, text = ''] = /^(answer )?from (\+?\d+) to (\+?\d+)(?::\s*(.*))?$/s.exec(line.trim()) ?? [];
+  return from && to ? { from, to, text: unmarked(text), isAnswer: answer !== undefined } : undefined;
 }

@@ -1,4 +1,13 @@
-import type { Diagram } from '#contract/diagram.ts';
+import { type Diagram, readDiagram } from '#contract/diagram.ts';
+import { aboutDiagrams, diagramOfLines, linesOfDiagram } from './diagram-lines.ts';
+import type { Changing } from './writer.ts';
 
 /** What a window reads. */
 export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
+
+export const diagramChanges = {
+  as: 'lines',
+  read: (present) => linesOfDiagram(readDiagram(present)),
+  hint: () => aboutDiagrams,
+  write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present))),
+} as const satisfies Changing<unknown>;

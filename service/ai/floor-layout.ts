@@ -42,7 +42,7 @@ export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 
 }
 
 /** Beside the room that reaches farthest to the right, with a door between them. */
-export function addRoom(plan: FloorPlan, wish: Wish): void {
+export function addRoom(plan: FloorPlan, wish: Wish): Room {
   const beside = [...plan.rooms].sort((one, other) => other.x + other.w - one.x - one.w)[0];
   const h = beside?.h ?? snap(Math.sqrt(wish.area * 4));
   const w = Math.max(narrowest, snap((wish.area * 4) / h));
@@ -51,6 +51,7 @@ export function addRoom(plan: FloorPlan, wish: Wish): void {
   const wall = beside && sharedWall(beside, room);
   plan.rooms.push(room);
   if (wall) plan.items.push(opening('door-single', wall, room));
+  return room;
 }
 
 const sum = (wishes: readonly Wish[]) => wishes.reduce((total, { area }) => total + area * 4, 0);

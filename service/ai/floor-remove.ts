@@ -12,17 +12,14 @@ export function removeRooms(plan: FloorPlan, gone: readonly Room[]): void {
   }
 }
 
-/** So far a new room may differ from the one whose place it takes, as a share of its size. */
-const tolerance = 0.25;
-
 /** A new room takes the place of one that goes, with its doors and windows. What stood in there goes. */
-export function replaceRoom(plan: FloorPlan, { id }: Room, { label, type, area }: Wish): void {
-  const room = plan.rooms.find((each) => each.id === id);
-  if (!room) return;
+export function replaceRoom(plan: FloorPlan, { id }: Room, { label, type, area }: Wish): Room {
+  const room = plan.rooms.find((each) => each.id === id) as Room;
   const things = [...roomContents(plan, room).filter(({ asset }) => !isOpening(asset)), ...roomLabels(plan, room)];
   changes.delete(plan, { ids: things.map((thing) => thing.id) });
   const { x, y, w, h } = room;
   const fresh = { id: crypto.randomUUID(), label, type, x, y, w, h };
   plan.rooms.splice(plan.rooms.indexOf(room), 1, fresh);
-  if (Math.abs((area * 4) / (w * h) - 1) > tolerance) resizeRoom(plan, fresh, area);
+  if (Math.round((w * h) / 4) !== area) resizeRoom(plan, fresh, area);
+  return fresh;
 }

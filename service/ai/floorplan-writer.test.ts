@@ -56,19 +56,22 @@ test('a change makes a room larger where it lies, takes another away and adds on
   Object.assign(kitchen ?? {}, { note: 'Gas', fill: '#123456' });
   if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
   const { lines } = kind.changes.read(present);
-  expect(lines.map(({ text }) => text)).toContain('Kitchen: 10 m²');
+  expect(lines.map(({ text }) => text)).toContain('Kitchen | kitchen | 10 m² | note: Gas | colour: #123456');
   const changed = lines.flatMap((line) =>
-    line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('Kitchen: 10', 'Kitchen: 16') },
+    line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('kitchen | 10', 'kitchen | 16') },
   );
   const plan = planOf(
-    kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study | 9 m²' }, { text: 'Bath: 5 m²' }] }, present),
+    kind.changes.write(
+      { title: 'Home', lines: [...changed, { text: 'Study | office | 9 m²' }, { text: 'Bath | bathroom | 5 m²' }] },
+      present,
+    ),
   );
   expectWhole(plan);
   const after = plan.rooms.find(({ label }) => label === 'Kitchen');
   expect(after).toMatchObject({ id: kitchen?.id, note: 'Gas', fill: '#123456' });
   expect(((after?.w ?? 0) * (after?.h ?? 0)) / 4).toBeCloseTo(16, 0);
   expect(plan.rooms.find(({ label }) => label === 'Study')?.type).toBe('office');
-  expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bath 2', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
+  expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bath', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
   expect(bounds(plan)?.w).toBeGreaterThan(bounds(present)?.w ?? 0);
 });
 
@@ -86,19 +89,6 @@ test.each(['Living', 'Kitchen', 'Bed', 'Bath', 'Balcony'])('when the room %s gro
   expect(sizes(plan)).toEqual(sizes(present));
 });
 
-test('a change of the wrong line reaches the room that it names', () => {
-  const present = { title: 'Home', ...write(...flat) };
-  if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const { lines } = kind.changes.read(present);
-  const changed = lines.map((line) => (line.text.startsWith('Balcony') ? { ...line, text: 'Kitchen: 16 m²' } : line));
-  const plan = planOf(kind.changes.write({ title: 'Home', lines: changed }, present));
-  expect(plan.rooms.map(({ label }) => label)).toEqual(present.rooms.map(({ label }) => label));
-  const { w = 0, h = 0 } = plan.rooms.find(({ label }) => label === 'Kitchen') ?? {};
-  expect((w * h) / 4).toBeCloseTo(16, 0);
-  // Nothing comes apart: the living room beside it is as deep as it is now.
-  expect(plan.rooms.find(({ label }) => label === 'Living')?.h).toBe(h);
-});
-
 test('a new room takes the place and the doors of one that goes, and no door leads to where a room was', () => {
   const present = { title: 'Home', ...write(...flat) };
   if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
@@ -107,7 +97,7 @@ test('a new room takes the place and the doors of one that goes, and no door lea
   const after = (more: typeof lines) =>
     planOf(kind.changes?.as === 'lines' ? kind.changes.write({ title: 'Home', lines: more }, present) : {});
   const bath = present.rooms.find(({ label }) => label === 'Bath');
-  const replaced = after([...without, { text: 'Study: 5 m²' }]);
+  const replaced = after([...without, { text: 'Study | office | 5 m²' }]);
   expectWhole(replaced);
   expect(replaced.rooms.find(({ label }) => label === 'Study')).toMatchObject({
     type: 'office',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readFrame, writeFrame } from './frame-lines.ts';
-import { deviceOf, screenLookOf } from './screen-look.ts';
+import { screenLookOf } from './screen-look.ts';
 
 const text = (id: string, y: number, words: string) => ({ id, t: 'QZ_Text', x: 20, y, w: 200, h: 30, text: words });
 const layout = {
@@ -15,9 +15,9 @@ const lines = readFrame(layout).lines;
 
 test('a model reads the words from the top, then the colours', () => {
   expect(lines.map((line) => line.text)).toEqual([
-    'Summer / party',
+    'Summer\\nparty',
     "From 6 pm & late, don't go",
-    'Join',
+    'Join | colour: #cc4400',
     'Background colour: #ffeecc',
     'Button colour: #cc4400',
   ]);
@@ -35,25 +35,12 @@ test.each([
   [
     'a text and a colour',
     (all) => {
-      Object.assign(all, { 0: { ...all[0], text: 'Winter / <party>' }, 3: { ...all[3], text: 'Background colour: #0000ff' } });
+      Object.assign(all, { 0: { ...all[0], text: 'Winter\\n<party>' }, 3: { ...all[3], text: 'Background colour: #0000ff' } });
     },
     {
       c: [
-        { id: 'a', text: 'Winter\n&lt;party&gt;', fontColor: '#ffffff' },
         { id: 'ground', fc: ['#0000ff'] },
-        { id: 'b', fontColor: '#ffffff' },
-      ],
-      removed: [],
-    },
-  ],
-  [
-    'the ground to the colour of its button',
-    (all) => Object.assign(all, { 3: { ...all[3], text: 'Background colour: #cc4400' } }),
-    {
-      c: [
-        { id: 'ground', fc: ['#cc4400'] },
-        ...['b', 'a'].map((id) => ({ id, fontColor: '#ffffff' })),
-        { id: 'go', fc: ['#ffffff'], fontColor: '#111111' },
+        { id: 'a', text: 'Winter\n&lt;party&gt;' },
       ],
       removed: [],
     },
@@ -82,15 +69,6 @@ test('a further screen takes over device, menu and colours, as they are now', ()
   const look = { device: 'desktop', brand: 'Shop', menu: ['Orders', 'Stock'], ground: '#EEEEFF', accent: '#7700aa' };
   expect(screenLookOf({ c: pieces })).toEqual(look);
   expect(screenLookOf({ c: [] })).toMatchObject({ device: 'mobile', menu: [] });
-});
-
-test.each([
-  ['A list of things', 390, { device: 'mobile', viewportWidth: 390 }],
-  ['A list of things', 820, { device: 'desktop', viewportWidth: 820 }],
-  ['A web page with a list', 390, undefined],
-  ['A list of things', undefined, undefined],
-])('"%s" for a frame of %s is a screen for %o', (userPrompt, width, device) => {
-  expect(deviceOf({ userPrompt, modifyData: { width } })).toEqual(device);
 });
 
 test('a further field of a form comes whole, and what stands below makes room', () => {

@@ -15,9 +15,9 @@ export function layOutAnew(page: DesignPage, size: { readonly w: number; readonl
   const button = texts.findLast((text) => text.bg && text !== heading);
   const lines = texts.filter((text) => text !== heading && text !== button);
   const photo = page.els.filter(isPhoto).find(({ w, h }) => w * h > 0.15 * page.w * page.h);
-  const colour = (fill: DesignPage['bg']) => ({ name: '', hex: fillColor(fill) ?? '#ffffff' });
+  const colour = (fill: DesignPage['bg']) => fillColor(fill) ?? '#ffffff';
   const colours = { background: colour(page.bg), accent: colour(button?.bg?.color ?? page.bg) };
-  const words = { title: '', heading: heading.text, lines: lines.map(({ text }) => text), list: [], button: button?.text ?? '' };
+  const words = { heading: heading.text, lines: lines.map(({ text }) => text), list: [], button: button?.text ?? '' };
   const { els } = layOutPoster({ ...words, photo: photo ? 'photo' : '', ...colours }, size) as {
     els: Partial<ElementOf<'text'>>[];
   };

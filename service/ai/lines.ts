@@ -18,7 +18,9 @@ export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].repla
  * with it, unless a change names it by itself.
  */
 export function changeLines({ title, lines, isText = false }: Lines, changes: readonly LineChange[], newTitle?: string | null): Lines {
-  const levelOf = (line: Line) => line.level ?? (isHeading(line) && !isText ? 0 : 1);
+  // What is nested begins with a line that says its level.
+  const isNested = lines[0]?.level === 0;
+  const levelOf = (line: Line) => line.level ?? (isNested ? marksIn(line.text) : isHeading(line) && !isText ? 0 : 1);
   const rows = lines.map((line) => ({ line, own: [line], added: [] as Line[] }));
   const rowOf = (number: number) => {
     const row = rows[number - 1];
@@ -54,8 +56,9 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
     if (isGroup && isNew) ends.set(after, row);
     return row.added;
   };
+  let added = 0;
   for (const change of changes) {
-    if (change.do === 'add') placeFor(change.after, { text: change.text }, true).push({ text: change.text });
+    if (change.do === 'add') placeFor(change.after, { text: change.text }, true).push({ text: change.text, added: ++added });
     if (change.do === 'remove') take(rowOf(change.line));
     if (change.do !== 'move' || change.after === change.line) continue;
     const row = rowOf(change.line);

@@ -1,6 +1,7 @@
 import type { DesignAnswer } from '#contract/ai/design.ts';
-import { type ElementOf, inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
+import { inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
 import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
+import { mapOf } from './shown-map.ts';
 
 interface Size {
   readonly w: number;
@@ -24,32 +25,21 @@ const looks = {
   map: { share: 0.42, weight: 400, lh: 1, gap: 0.1 },
 } as const;
 
-/** What no model writes, but the words of the user say. */
-export interface Drawn {
-  /** What a QR code says. */
-  readonly code?: string | undefined;
-  readonly map?: Pick<ElementOf<'map'>, 'focus' | 'regions'> | undefined;
-}
+type Poster = Omit<DesignAnswer, 'title' | 'format'>;
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
-export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand, drawn: Drawn = {}): Record<string, unknown> {
-  const { background: ground, accent: button, ...words } = answer;
-  const { code, map } = drawn;
-  // A map is what one looks at.
-  const photo = map ? '' : answer.photo;
-  const written = { background: ground.hex, accent: button.hex };
+export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, photoShare = 0.46): Record<string, unknown> {
+  const { background: ground, accent: button, photo, code, map, ...words } = answer;
+  const written = { background: ground, accent: button };
   const { background, accent } = brand ? pageColors(brand, written) : written;
-  // A small model also writes that there is one, and the same twice.
-  const isDrawn = (line: string) =>
-    (code !== undefined && /^(?:an? |ein )?qr\b/i.test(line)) || (map && /^(?:a |eine )?(?:map|\w*karte) (?:of|von|mit)\b/i.test(line));
   const texts = [
-    ...textsOf({ ...words, lines: [...new Set(words.lines)].filter((line) => !isDrawn(line)) }),
+    ...textsOf(words),
     ...(map ? [{ kind: 'map' as const, text: '' }] : []),
     ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }]),
   ];
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
-  const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * 0.46) };
+  const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * photoShare) };
   const area: Area = {
     x: margin,
     y: photo && !isWide ? slot.h + margin : margin,
@@ -70,7 +60,7 @@ export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand
   }
   // A full page is read before it is looked at.
   const isFull = heightOf(rows) > area.h || (words.list.length > 0 && scale < 0.6);
-  if (photo && !isWide && isFull) return layOutPoster({ ...answer, photo: '' }, { w, h }, brand, drawn);
+  if (photo && !isWide && isFull && photoShare > 0.2) return layOutPoster(answer, { w, h }, brand, photoShare * 0.7);
   let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
   const ink = inkOn(background);
   // A button in the colour of its ground would be none.
@@ -88,7 +78,7 @@ export function layOutPoster(answer: DesignAnswer, { w, h }: Size, brand?: Brand
     if (kind === 'map') {
       y += height + gap;
       const look = { land: mixHex(background, ink, 0.18), color: plate };
-      return { type: 'map', ...map, x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
+      return { type: 'map', ...(map && mapOf(map)), x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
     }
     if (kind === 'list') {
       y += height + gap;
@@ -133,7 +123,7 @@ function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof 
     { kind: 'heading', text: heading },
     ...texts,
     ...(rows ? [{ kind: 'list' as const, text: rows }] : []),
-    ...(button.trim() ? [{ kind: 'button' as const, text: button }] : []),
+    ...(button?.trim() ? [{ kind: 'button' as const, text: button }] : []),
   ];
 }
 

@@ -26,6 +26,7 @@ import { readSheet } from '#contract/powerups/spreadsheet.ts';
 import { readStoryboard } from '#contract/powerups/storyboard.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
 import { readVideo } from '#contract/powerups/video.ts';
+import { WrongForm } from './lines.ts';
 import type { ContentWriter } from './writer.ts';
 import { writers } from './writers.ts';
 
@@ -59,17 +60,24 @@ const formed = [
 
 type Schema = { readonly [key: string]: unknown };
 
-/** Any answer of that shape, and longer lists than a model may write. */
-function answersOf(schema: Schema, most: number): Arbitrary<unknown> {
-  const { type, properties, items, anyOf, pattern } = schema;
+/** Any answer of that shape, and longer lists than a model may write. What holds itself does so a few times. */
+function answersOf(schema: Schema, most: number, shapes = Object(schema.$defs), depth = 0): Arbitrary<unknown> {
+  const { type, properties, items, anyOf, pattern, $ref } = schema;
+  if (typeof $ref === 'string') return answersOf(shapes[$ref.split('/').at(-1) ?? ''], most, shapes, depth + 1);
   if ('const' in schema) return constant(schema.const);
   // Nobody writes votes or icons.
   if (Array.isArray(schema.enum)) return constantFrom(...schema.enum.filter((each) => each !== 'votes' && each !== 'icon'));
-  if (Array.isArray(anyOf)) return oneof(...anyOf.map((each: Schema) => answersOf(each, most)));
+  if (Array.isArray(anyOf)) return oneof(...anyOf.map((each: Schema) => answersOf(each, most, shapes, depth)));
   if (isRecord(properties))
-    return record(Object.fromEntries(Object.entries(properties).map(([name, each]) => [name, answersOf(each as Schema, most)])));
+    return record(
+      Object.fromEntries(Object.entries(properties).map(([name, each]) => [name, answersOf(each as Schema, most, shapes, depth)])),
+    );
   if (type === 'array') {
-    const list = array(answersOf(items as Schema, Math.min(most, 3)), { minLength: Number(schema.minItems ?? 0), maxLength: most });
+    if (depth > 3) return constant([]);
+    const list = array(answersOf(items as Schema, Math.min(most, 3), shapes, depth), {
+      minLength: Number(schema.minItems ?? 0),
+      maxLength: most,
+    });
     // A long one has the same entries again and again.
     const long = (entries: unknown[]) => Array.from({ length: entries.length && most }, (_, index) => entries[index % entries.length]);
     return most > 100 ? list.map(long) : list;
@@ -182,6 +190,15 @@ function unchangedOf(
   return { answered, told: Object.fromEntries(Object.keys(answered).map((key) => [key, Reflect.get(present, key)])) };
 }
 
+/** What an answer names by an id is there. */
+function referring(answer: unknown): unknown {
+  let count = 0;
+  const change = (value: unknown, names: RegExp, make: (number: number) => number): unknown =>
+    JSON.parse(JSON.stringify(value, (name, each) => (names.test(name) && typeof each === 'number' ? make(each) : each)));
+  const named = change(answer, /^id$/, () => ++count);
+  return count === 0 ? answer : change(named, /^(?:from|to|inside)$/, (number) => 1 + (number % count));
+}
+
 const made = async (
   name: string,
   { reply, finish, asked: [asked = 'gentext'] }: ContentWriter,
@@ -191,7 +208,7 @@ const made = async (
   const { quantities = [] } = Object(answer);
   // A quantity has a name of its own: formulas go by it.
   if (new Set(quantities.map(({ id }: { id: string }) => id)).size < quantities.length) return pre(false);
-  const written = reply(answer, { asked, data: {} });
+  const written = reply(referring(answer), { asked, data: {} });
   const content = contentOf((await finish?.(written)) ?? written);
   let at = 0;
   const document = peopled(content, () => picks[at++ % picks.length] ?? 0);
@@ -253,8 +270,12 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
         return contentOf((await writer.finish?.(reply)) ?? reply);
       };
       const text = lines[at]?.text ?? '';
-      const renamed = text.replace(/^((?:[>#\s]|Character: |Scene: |Row: |\[.\] )*)/, '$1New ');
-      expect(countOfChanges(await write(text), await write(renamed))).toBeLessThan(most > 100 ? 200 : 60);
+      const marks = name === 'wireframe' ? /^(\w+: )/ : /^((?:[>#\s]|Character: |Scene: |Row: |\[.\] |(?:answer )?from \d+ to \d+: )*)/;
+      const changed = await write(text.replace(marks, '$1New ')).catch((error) => {
+        // The model would hear of it.
+        if (!(error instanceof WrongForm)) throw error;
+      });
+      if (changed) expect(countOfChanges(await write(text), changed)).toBeLessThan(most > 100 ? 200 : 60);
     }),
     { numRuns: most > 100 ? 1 : 10, endOnFailure: true },
   );

@@ -33,10 +33,9 @@ const onDark = { ink: '#f3f6f5', quiet: '#b9c4bf', sheet: '#ffffff14', line: '#f
 
 /** What stands on a screen: its menu and its sections. */
 export function contentOfScreen(
-  { title, device, menu: all, sections }: ScreenAnswer,
+  { title, menu, sections }: ScreenAnswer,
   { brand = title }: Pick<Partial<ScreenLook>, 'brand'> = {},
 ): string {
-  const menu = device === 'mobile' ? inOneRow(all) : all;
   const here = Math.max(0, menu.indexOf(title));
   const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
   const bar = menu.length > 0 ? `<nav><b>${htmlEncode(brand)}</b>${links}</nav>` : '';
@@ -46,15 +45,6 @@ export function contentOfScreen(
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
   return `${bar}<main>${body}</main>`;
-}
-
-/** Those entries of a menu that a phone has room for beside each other. */
-function inOneRow(menu: readonly string[]): readonly string[] {
-  let letters = 52;
-  return menu.filter(({ length }) => {
-    letters -= length + 3;
-    return letters >= 0;
-  });
 }
 
 const nameOnly = (family: string) => family.replaceAll(/[^\p{L}\d _-]/gu, '');
@@ -130,7 +120,7 @@ body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: var(--ink); backgrou
 nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: var(--sheet); border-bottom: 1px solid var(--line); }
 nav b { margin-right: 24px; font-size: 18px; }
 .is-here { color: var(--link); font-weight: 700; }
-.is-mobile nav { gap: 16px; padding: 0 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
+.is-mobile nav { flex-wrap: wrap; gap: 0 16px; height: auto; min-height: 60px; padding: 8px 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
 main { display: grid; gap: 24px; padding: 32px; }
 .is-mobile main { padding: 24px 20px; }
 section { display: grid; gap: 16px; }

@@ -15,19 +15,16 @@ export interface ScreenLook {
   readonly isWhole?: boolean;
 }
 
-/** The device that a frame looks like, with its width. Nothing where there is none, or where the words name another. */
-export function deviceOf({ modifyData, userPrompt, prompt }: Readonly<Record<string, unknown>>): Device | undefined {
+/** The device that a frame looks like, with its width. Nothing where there is none. */
+export function deviceOf({ modifyData }: Readonly<Record<string, unknown>>): Device | undefined {
   const width = Number(Object(modifyData).width) || 0;
-  if (width < narrowest || namesDevice.test(String(userPrompt || prompt))) return undefined;
-  return { device: width <= widestPhone ? 'mobile' : 'desktop', viewportWidth: width };
+  return width < narrowest ? undefined : { device: width <= widestPhone ? 'mobile' : 'desktop', viewportWidth: width };
 }
 
 interface Device {
   readonly device: ScreenAnswer['device'];
   readonly viewportWidth: number;
 }
-
-const namesDevice = /\b(phone|mobile|tablet|desktop|laptop|browser|web ?(site|page|app))\b/i;
 
 /** No frame for a screen is narrower. */
 const narrowest = 200;
@@ -54,7 +51,7 @@ export function screenLookOf(layout: unknown): ScreenLook {
   // A coloured head is no ground.
   const covers = (piece: Piece) => side(piece, 'w') >= 0.95 * width && side(piece, 'h') >= height / 2;
   const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && covers(piece));
-  return { device, brand, menu: menu.slice(0, 7), ground: colourOf(ground), accent: colourOf(pieces.find(({ t }) => t === 'QZ_Button2')) };
+  return { device, brand, menu, ground: colourOf(ground), accent: colourOf(pieces.find(({ t }) => t === 'QZ_Button2')) };
 }
 
 const colourOf = (piece?: Piece) => /^#[0-9a-f]{6}/i.exec(String([piece?.fc].flat()[0] ?? ''))?.[0];

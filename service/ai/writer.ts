@@ -62,6 +62,8 @@ export interface Line {
   readonly level?: number;
   /** The model has put it elsewhere. */
   readonly hasMoved?: boolean;
+  /** Of a new one: that it is the first, the second and so on that the answer adds. */
+  readonly added?: number;
 }
 
 /** Writes for components, whose fields have one spelling. */

@@ -106,8 +106,8 @@ export interface Model {
 }
 
 /** So that one move of a control is drawn at once. */
-const most = { parameters: 60, state: 200, rules: 200, derived: 200, views: 40 } as const;
-const mostSteps = 2000;
+export const most = { parameters: 60, state: 200, rules: 200, derived: 200, views: 40 } as const;
+export const mostSteps = 2000;
 const firstSteps = 24;
 
 export interface Normalized {

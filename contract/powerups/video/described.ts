@@ -1,5 +1,6 @@
 import type { ElementOf } from '../design/elements.ts';
 import { rounded } from '../design/fields.ts';
+import { type DesignPage, docColors, fillColor, luminanceOf } from '../design.ts';
 
 /** How the words and the picture of a scene are arranged. */
 export const sceneLayouts = ['picture', 'points', 'number', 'quote'] as const;
@@ -36,6 +37,15 @@ export interface VideoLook {
   readonly headingFont?: string;
   readonly bodyFont?: string;
   readonly logo?: { readonly src: string; readonly nw: number; readonly nh: number };
+}
+
+/** That of a scene which is there. */
+export function lookOfScene(page: DesignPage): VideoLook {
+  const ground = fillColor(page.bg) ?? '#ffffff';
+  const isSeen = (color: string) =>
+    Math.abs(luminanceOf(color) - luminanceOf(ground)) > 0.15 && !/^#(?:(.)\1{5}|111418|111111)$/.test(color);
+  const text = page.els.find((element) => element.type === 'text');
+  return { ground, accent: docColors(page).find(isSeen) ?? '#1c7ce2', ...(text?.type === 'text' && { headingFont: text.font }) };
 }
 
 /** In seconds, how long a scene plays: as long as it takes to say and to read. */

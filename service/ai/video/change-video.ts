@@ -1,55 +1,101 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
-import { readVideo, sceneDur, secondsToSay } from '#contract/powerups/video.ts';
-import { addText, type Text } from '../page-texts.ts';
-import type { Lines } from '../writer.ts';
-import { colourName, coloursFor } from './colours.ts';
-import { isFigure, type SceneDraft, tidyScene } from './scene-draft.ts';
-import { asSentences, beforeColours, isOfColours, lineOf, plainText, readLine, type SceneWords, textsOf } from './scene-lines.ts';
+import { type DescribedScene, lookOfScene, readVideo, sceneDur, sceneLayouts, secondsToSay } from '#contract/powerups/video.ts';
+import { addText, isText, type Text } from '../page-texts.ts';
+import { cellsIn, marked, unmarked } from '../parts.ts';
+import type { Line, Lines } from '../writer.ts';
+
+// A model changes a video by its lines. Each scene has one, "Cake | From 3 pm | say: Come and have a piece!": what one reads, and what the
+// narrator says. The last line has the colour of the ground, and what stands out on it.
+
+const colours = 'Colours: ';
+const say = 'say: ';
+
+export const aboutScenes = `Behind what one reads in a scene, with "|" between its texts, "say: …" is what the narrator says. A new one can also have "layout: …", one of ${sceneLayouts.join(', ')}, and "photo: …" for what a photo there shows. The last line has the colour of the ground and that of what stands out on it.`;
+
+const coloursOf = (scene: DesignPage) => {
+  const { ground, accent } = lookOfScene(scene);
+  return `${colours}${ground} ${accent}`;
+};
+const isOfColours = ({ text, of }: Line) => of === colours || text.startsWith(colours);
+
+export function linesOfVideo(present: unknown): Lines {
+  const { pages } = readVideo(structuredClone(present));
+  const [first] = pages;
+  const scenes = pages.map((scene): Line => ({ text: lineOf(scene), of: scene.id }));
+  return { title: String(Object(present).title ?? ''), lines: [...scenes, ...(first ? [{ text: coloursOf(first), of: colours }] : [])] };
+}
+
+function lineOf(scene: DesignPage): string {
+  const texts = textsOf(scene).map(({ text }) => marked(text));
+  return [...texts, ...(scene.vo?.text ? [say + marked(scene.vo.text)] : [])].join(' | ');
+}
 
 /** The video with these lines. What they do not speak of stays as its people have made it. */
 export function changeVideo({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const [first] = before;
-  const oldLines = new Map(before.map((scene, index) => [scene.id, lineOf(scene, index)]));
   const pages = lines
     .filter((line) => !isOfColours(line))
-    .map(({ text, of }): DesignPage | SceneDraft => {
+    .map(({ text, of }): DesignPage | DescribedScene => {
       const scene = before.find(({ id }) => id === of);
-      if (!scene) return newScene(readLine(text));
-      if (text !== oldLines.get(scene.id)) changeScene(scene, readLine(text));
+      if (!scene) return newScene(text);
+      if (text !== lineOf(scene)) changeScene(scene, text);
       return scene;
     });
-  const colours = lines.find(isOfColours)?.text.slice(beforeColours.length);
-  const repaint = first && colours && colours !== colourName(first) && coloursFor(colours, first);
-  return { generateddesign: JSON.stringify({ ...video, title, pages, ...(repaint && { repaint }) }), modify: true };
+  const said = lines.find(isOfColours)?.text;
+  const look = first && lookOfScene(first);
+  const [ground = look?.ground, accent = look?.accent] = said?.match(/#[0-9a-f]{6}\b/gi) ?? [];
+  const repaint = first && said && said !== coloursOf(first) && { repaint: { ground, accent } };
+  return { generateddesign: JSON.stringify({ ...video, title, pages, ...repaint }), modify: true };
 }
 
-function newScene({ texts: [first = '', ...texts], say: told }: SceneWords): SceneDraft {
-  const say = asSentences(told);
-  const [heading = '', ...more] = first.length > 48 ? first.split(/\s*: /) : [first];
-  const lines = [...more, ...texts];
-  return tidyScene({ layout: isFigure(heading) ? 'number' : 'picture', heading, lines, say, thing: heading });
+/** What begins with one of these names, and all else as texts. */
+function readScene<Name extends string>(line: string, ...names: readonly Name[]) {
+  const cells = cellsIn(line);
+  const isNamed = (cell: string, name: string) => cell.startsWith(`${name}:`);
+  const wordsOf = (name: Name) => {
+    const cell = cells.find((each) => isNamed(each, name));
+    return cell === undefined ? '' : unmarked(cell.slice(name.length + 1).trim());
+  };
+  return { wordsOf, texts: cells.filter((cell) => cell && !names.some((name) => isNamed(cell, name))).map(unmarked) };
+}
+
+function newScene(line: string): DescribedScene {
+  const { wordsOf, texts } = readScene(line, 'say', 'layout', 'photo');
+  const [heading = '', ...lines] = texts;
+  const layout = sceneLayouts.find((each) => each === wordsOf('layout')) ?? 'picture';
+  return { layout, heading, lines, say: wordsOf('say'), photo: wordsOf('photo') };
 }
 
 /** Texts keep their places and looks, as far as there are any. */
-function changeScene(scene: DesignPage, { texts, say }: SceneWords): void {
+function changeScene(scene: DesignPage, line: string): void {
+  const { wordsOf, texts } = readScene(line, 'say');
   const before = textsOf(scene);
   const gone = new Set(before.slice(texts.length));
   scene.els = scene.els.filter((element) => !gone.has(element as Text));
   let last: Text | undefined;
   for (const [index, text] of texts.entries()) {
     const known = before[index];
-    if (known && plainText(known) !== text) known.text = text;
+    if (known && marked(known.text) !== marked(text)) known.text = text;
     last = known ?? addText(scene, text, last);
   }
-  if (say !== (scene.vo?.text ?? '')) changeVoice(scene, say);
+  const words = wordsOf('say');
+  if (marked(words) !== marked(scene.vo?.text)) changeVoice(scene, words);
 }
 
-function changeVoice(scene: DesignPage, say: string): void {
-  if (!say) {
+function changeVoice(scene: DesignPage, text: string): void {
+  if (!text) {
     delete scene.vo;
     return;
   }
-  scene.vo = { at: 0.3, ...scene.vo, text: say };
-  scene.dur = Math.max(sceneDur(scene), secondsToSay(say));
+  scene.vo = { at: 0.3, ...scene.vo, text };
+  scene.dur = Math.max(sceneDur(scene), secondsToSay(text));
+}
+
+/** The texts of a scene that say something: the largest first, and then as they are read. */
+function textsOf({ els }: DesignPage): Text[] {
+  const texts = els.filter(isText).filter(({ text }) => /[\p{L}\d]/u.test(text));
+  const largest = Math.max(...texts.map(({ size }) => size));
+  const heading = texts.find(({ size }) => size === largest);
+  return [...(heading ? [heading] : []), ...texts.filter((text) => text !== heading).sort((one, other) => one.y - other.y)];
 }

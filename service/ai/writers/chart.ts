@@ -10,11 +10,11 @@ const pies: readonly string[] = classesOf('piechart');
 export default writer({
   asked: [...classesOf('barchart'), ...classesOf('linechart'), ...classesOf('piechart')],
   answers: chart,
-  reply({ title, labels, series }, { asked, brand }) {
+  reply({ title, labels, series, colours = [] }, { asked, brand }) {
     const [first] = series;
     const rows = series.map(({ name, values }) => [name, ...values]);
     const data = pies.includes(asked) ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
-    return { generatedcharts: JSON.stringify({ title, data, ...chartColors(brand) }) };
+    return { generatedcharts: JSON.stringify({ title, data, ...(colours.length > 0 ? { chartColors: colours } : chartColors(brand)) }) };
   },
   changes: chartLines(true),
 });

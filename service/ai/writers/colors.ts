@@ -1,8 +1,4 @@
 import { colors } from '#contract/ai/colors.ts';
 import { toolWriter } from '../writer.ts';
 
-export default toolWriter({
-  asked: ['gencolors'],
-  answers: colors,
-  reply: ({ colors }) => ({ generatedcolors: JSON.stringify({ colors: [...new Set(colors.map(({ hex }) => hex.toUpperCase()))] }) }),
-});
+export default toolWriter({ asked: ['gencolors'], answers: colors, reply: (answer) => ({ generatedcolors: JSON.stringify(answer) }) });

@@ -1,9 +1,7 @@
-import { journey } from '#contract/ai/journey.ts';
+import { feelings, journey } from '#contract/ai/journey.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
-import { isRecord } from '#contract/plain-data.ts';
 import {
-  type Cell,
   changes,
   contentOf,
   firstLook,
@@ -16,33 +14,57 @@ import {
   type Section,
   type Stage,
 } from '#contract/powerups/journey.ts';
-import { asMarkup, journeyOf } from '#contract/powerups/journey-steps.ts';
+import { asMarkup, firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
-import { inOneLine } from '../parts.ts';
+import { colourIn } from '../colour-in.ts';
+import { WrongForm } from '../lines.ts';
+import { cellsIn, hearParts, marked, type Part, tellParts, unmarked } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
-const feelings = ['delighted', 'content', 'unsure', 'frustrated'];
-
-/** What a line stands for: a stage, what meets it in a row, or a row. */
-type Known = { readonly stage?: Stage; readonly section?: Section };
+/** What a line stands for, by ids: a stage, what meets it in a row, or a row. */
+interface Known {
+  readonly stage?: string;
+  readonly section?: string;
+}
 
 /** In another language it keeps its picture, where there is none for the new word. */
 type Renamed = Icon & { before?: Icon | undefined };
 
 /** The rows stand behind all stages, and belong to none. */
 const rowMark = 'Row: ';
+const stageMark = '# ';
+
+/** What each kind of row begins with. */
+const kinds = {
+  text: { type: 'text' },
+  icons: { type: 'icon', subtype: 'bottom' },
+  feelings: { type: 'graph', ...firstGraph },
+} as const;
+const rowColors = ['#DEEDEC', '#E6E9F5', '#F3F4F4', '#F8E4DF', '#F7EFD2'];
+
+function addRow(map: Journey, name: string, kind: keyof typeof kinds, color: string): string {
+  return changes.addsection(map, { section: { name, color, ...kinds[kind], ...(kind === 'feelings' && { graphs: firstLevels() }) } });
+}
 
 export default writer({
   asked: ['QZ_CustomerJourney_ID'],
   answers: journey,
-  reply({ title, headings, stages }) {
-    const steps = stages.map(({ name: stage, meets, feels, ...step }) => ({
-      ...step,
-      stage,
-      feels: feelings.indexOf(feels),
-      meets: meets.map((label) => ({ label })),
-    }));
-    return answer({ ...newJourney(), ...firstLook, ...journeyOf(steps, headings), title, stageName: title } as Journey);
+  reply({ title, stages, rows }) {
+    const map: Journey = { ...newJourney(), ...firstLook, stageName: title };
+    Object.assign(map, { title });
+    const stageIds = stages.map((stage) => {
+      const stageId = changes.addstage(map);
+      changes.updatestage(map, { stageId, stage: { stage } });
+      return stageId;
+    });
+    for (const [index, { name, kind, cells }] of rows.entries()) {
+      const sectionId = addRow(map, name, kind, rowColors[index % rowColors.length] ?? newSectionColor);
+      const section = map.sections.at(-1) as Section;
+      for (const [column, cell] of cells.entries()) writeCell(map, section, stageIds[column] ?? '', cell);
+      if (kind === 'icons')
+        for (const stageId of stageIds) changes.setcell(map, { sectionId, stageId, cell: { size: 'small', color: '#44527A' } });
+    }
+    return answer(map);
   },
   /** An icon for each label that has none. */
   async finish({ generatedtext }) {
@@ -62,120 +84,126 @@ export default writer({
     as: 'lines',
     read(present) {
       const map = readJourney(structuredClone(present));
-      const cells = (stage: Stage): Line[] =>
-        map.sections.flatMap((section) =>
-          section.type === 'image' ? [] : { text: cellLine(section, stage.id), of: { stage, section } satisfies Known },
-        );
-      const stages = map.stages.flatMap((stage) => [{ text: headingOf(stage), of: { stage } satisfies Known }, ...cells(stage)]);
+      const stages = map.stages.flatMap((stage): Line[] => [
+        { text: stageMark + tellParts(stage, stageParts), of: { stage: stage.id } satisfies Known },
+        ...map.sections.flatMap((section) =>
+          section.type === 'image'
+            ? []
+            : { text: cellLine(section, stage.id), of: { stage: stage.id, section: section.id } satisfies Known },
+        ),
+      ]);
       const rows = map.sections.map(
-        (section): Line => ({ text: rowMark + inOneLine(section.name), level: 0, of: { section } satisfies Known }),
+        (section): Line => ({ text: rowMark + tellParts(section, rowParts), level: 0, of: { section: section.id } satisfies Known }),
       );
-      return { title: inOneLine(map.stageName), lines: [...stages, ...rows] };
+      return { title: map.stageName ?? '', lines: [...stages, ...rows] };
     },
+    hint: () =>
+      'Each stage has a line for each row, "Name of the row: what it says", where "|" stands between icons. A new row is a line of its own at the end, "Row: Costs", and "Row: Channels | icons" or "| feelings" for one that is no text; what it says goes to the stages. Behind a stage and a row can stand "colour: #…".',
     write({ title, lines }, present) {
       const map = readJourney(structuredClone(present));
-      if (title && title !== inOneLine(map.stageName)) map.stageName = title;
-      const [rows, others] = [lines.filter(isRow), lines.filter((line) => !isRow(line))];
-      writeRows(map, rows);
-      const { stages } = map;
+      const before = readJourney(structuredClone(present));
+      if (title) map.stageName = title;
+      const isRow = ({ text, of }: Line) => (of ? !(of as Known).stage : text.startsWith(rowMark));
+      writeRows(map, lines.filter(isRow));
       map.stages = [];
       /** What is still said of each stage, by the ids of the rows. */
       const said = new Map<string, Set<string>>();
-      for (const { text, of } of others) {
-        const known = of as Known | undefined;
-        const heading = /^#\s*(.*)$/.exec(text)?.[1];
-        if (heading !== undefined || (known && !known.section)) {
-          const before = stages.find(({ id }) => id === known?.stage?.id);
-          if (before) map.stages.push(before);
-          const stageId = before?.id ?? changes.addstage(map);
-          if (!before || text !== headingOf(before)) changes.updatestage(map, { stageId, stage: { stage: heading ?? text } });
-          said.set(stageId, new Set());
+      for (const { text, of } of lines.filter((line) => !isRow(line))) {
+        const { stage: stageId, section: sectionId } = (of as Known | undefined) ?? {};
+        if (of ? !sectionId : text.startsWith(stageMark)) {
+          const stage = before.stages.find(({ id }) => id === stageId) ?? newStage(map);
+          hearParts(stage, text.replace(stageMark, ''), stageParts);
+          if (!map.stages.includes(stage)) map.stages.push(stage);
+          said.set(stage.id, new Set());
           continue;
         }
-        const stageId = map.stages.at(-1)?.id;
-        const { name, words } = readCell(text, known?.section);
-        const own = map.sections.find(({ id }) => id === known?.section?.id);
-        const named = map.sections.find((each) => isSameText(each.name, name));
-        // A small model miscounts: what it calls by the name of another row is about that.
-        const isOwn = own && [own, known?.section].some((each) => isSameText(each?.name, name));
-        const section = isOwn ? own : (named ?? own);
-        if (!stageId || !section) continue;
-        for (const { id } of [section, own ?? section]) said.get(stageId)?.add(id);
-        const isUntouched = known?.stage?.id === stageId && text === cellLine(known.section ?? section, stageId);
-        if (!isUntouched && wordsOf(section, stageId) !== words) writeWords(map, section, stageId, words);
+        const current = map.stages.at(-1)?.id;
+        if (!current) throw new WrongForm(`“${text}” stands above the first stage.`);
+        const old = before.sections.find(({ id }) => id === sectionId);
+        const isNamed = (section: Section | undefined) => section && text.startsWith(`${marked(section.name)}:`);
+        const own = map.sections.find((each) => (old ? each.id === old.id : isNamed(each)));
+        // Its row is gone.
+        if (old && !own) continue;
+        const name = [own, old].find(isNamed)?.name;
+        if (!own || name === undefined) throw new WrongForm(`“${text}” does not begin with the name of its row.`);
+        said.get(current)?.add(own.id);
+        const isSame = old && stageId === current && text === cellLine(old, current);
+        if (!isSame) writeCell(map, own, current, cellsOf(own, text.slice(marked(name).length + 1).trim()));
       }
       // What somebody wants to have gone leaves its cell empty.
-      for (const { id: stageId } of stages)
+      for (const [stageId, rows] of said)
         for (const section of map.sections)
-          if (said.get(stageId)?.has(section.id) === false && section.type !== 'image' && wordsOf(section, stageId))
-            writeWords(map, section, stageId, '');
+          if (!rows.has(section.id) && section.type !== 'image' && section.type !== 'graph' && wordsOf(section, stageId))
+            writeCell(map, section, stageId, []);
       return answer(map);
     },
   },
 });
 
-const headingOf = ({ stage }: Stage) => `# ${inOneLine(stage)}`;
-const cellLine = (section: Section, stageId: string) => `${inOneLine(section.name)}: ${wordsOf(section, stageId)}`;
-const isRow = ({ text, of }: Line) => text.startsWith(rowMark) || (isRecord(of) && !of.stage);
-const isSameText = (one: unknown, other: string) => inOneLine(one).toLowerCase() === other.toLowerCase();
+const stageParts: readonly Part<Stage>[] = [
+  { say: ({ stage }) => stage, hear: (each, stage) => void Object.assign(each, { stage }) },
+  { name: 'colour', say: ({ color }) => color, hear: (each, text) => void Object.assign(each, { color: colourIn(text) ?? each.color }) },
+];
 
-/** "What they do: Looks around"; in another language the row may have another name. */
-function readCell(text: string, section: Section | undefined): { name: string; words: string } {
-  const own = `${inOneLine(section?.name)}:`;
-  if (section && text.startsWith(own)) return { name: inOneLine(section.name), words: text.slice(own.length).trim() };
-  const [, name = '', words = text] = /^([^:]+):\s*(.*)$/.exec(text) ?? [];
-  return { name: name.trim(), words: words.trim() };
+const rowParts: readonly Part<Section>[] = [
+  { say: ({ name }) => name, hear: (row, name) => void Object.assign(row, { name }) },
+  { name: 'colour', say: ({ color }) => color, hear: (row, text) => void Object.assign(row, { color: colourIn(text) ?? row.color }) },
+];
+
+function newStage(map: Journey): Stage {
+  changes.addstage(map);
+  return map.stages.at(-1) as Stage;
 }
 
-/** Rows keep all that they hold, in the order of their lines. A new one has words. */
+/** Rows keep all that they hold, in the order of their lines. */
 function writeRows(map: Journey, lines: readonly Line[]): void {
   const before = [...map.sections];
-  const colours = before.map(({ color }) => color);
-  const ids = lines.flatMap(({ text, of }) => {
-    const name = text.replace(rowMark, '').trim();
-    const known = before.find(({ id }) => id === (of as Known | undefined)?.section?.id);
-    if (known && name && name !== inOneLine(known.name)) changes.updatesection(map, { sectionId: known.id, section: { name } });
-    if (known) return known.id;
-    return name ? changes.addsection(map, { section: { name, type: 'text', color: colours[0] ?? newSectionColor } }) : [];
-  });
-  map.sections = ids.flatMap((sectionId) => map.sections.find(({ id }) => id === sectionId) ?? []);
+  map.sections = [];
+  for (const { text, of } of lines) {
+    const said = text.replace(rowMark, '');
+    const known = before.find(({ id }) => id === (of as Known | undefined)?.section);
+    if (known) map.sections.push(known);
+    const [, words = said, kind = 'text'] = /^(.*?)\s*\|\s*(text|icons|feelings)\b/.exec(said) ?? [];
+    if (!known) addRow(map, '', kind as keyof typeof kinds, rowColors[map.sections.length % rowColors.length] ?? newSectionColor);
+    hearParts(map.sections.at(-1) as Section, known ? said : words, rowParts);
+  }
 }
 
 const answer = (map: Journey) => ({ generatedtext: JSON.stringify(map) });
 
-const between = ' / ';
+const cellLine = (section: Section, stageId: string) => `${marked(section.name)}: ${wordsOf(section, stageId)}`.trim();
 
 /** What a cell says, in one line. */
 function wordsOf(section: Section, stageId: string): string {
-  const cell: Partial<Cell> | undefined = section.items[stageId];
-  if (section.type === 'graph') return labelsOf(section)[levelOf(section, cell as Cell)] ?? '';
-  if (section.type === 'icon') return (cell?.icons ?? []).map(({ label }) => label).join(between);
+  const cell = section.items[stageId];
+  if (section.type === 'graph') return marked(labelsOf(section)[levelOf(section, cell)]);
+  if (section.type === 'icon') return (cell?.icons ?? []).map(({ label }) => marked(label)).join(' | ');
   const text = contentOf(cell)
-    .replaceAll(/<\/(?:p|li|h\d)>|<br\s*\/?>/g, between)
+    .replaceAll(/<\/(?:p|li|h\d)>|<br\s*\/?>/g, '\n')
     .replaceAll(/<[^<>]*>/g, '');
-  const plain = text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&nbsp;', ' ').replaceAll('&amp;', '&');
-  return plain
-    .replaceAll(/\s+/g, ' ')
-    .replace(/(?<! \/)(?: \/)+ ?$/, '')
-    .trim();
+  return marked(text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&nbsp;', ' ').replaceAll('&amp;', '&'));
 }
+
+const cellsOf = ({ type }: Section, words: string): string[] => (type === 'icon' ? cellsIn(words) : [words]).map(unmarked).filter(Boolean);
 
 const labelsOf = ({ graphs = [] }: Section) => graphs.map(({ label }, index) => label || feelings[index] || String(index + 1));
 
-function writeWords(map: Journey, section: Section, stageId: string, words: string): void {
+function writeCell(map: Journey, section: Section, stageId: string, cell: readonly string[]): void {
   const sectionId = section.id;
-  const parts = words.split(between.trim()).map((part) => part.trim());
   if (section.type === 'graph') {
-    const num = labelsOf(section).findIndex((label) => label.toLowerCase() === words.toLowerCase());
-    if (num >= 0) changes.setcell(map, { sectionId, stageId, cell: { num } });
+    const labels = labelsOf(section);
+    const num = labels.findIndex((label) => label.toLowerCase() === cell[0]?.toLowerCase());
+    if (num < 0 && cell.length > 0) throw new WrongForm(`“${cell[0]}” is none of these: ${labels.join(', ')}.`);
+    changes.setcell(map, { sectionId, stageId, cell: { num: Math.max(0, num) } });
   } else if (section.type === 'icon') {
-    const known = section.items[stageId]?.icons ?? [];
-    const labels = parts.filter(Boolean);
-    const icons = labels.map((label, index): Renamed => {
-      const before = labels.length === known.length && !labels.includes(known[index]?.label ?? '') ? known[index] : undefined;
-      const fresh = { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
-      return known.find((icon) => icon.label === label) ?? fresh;
+    const known = [...(section.items[stageId]?.icons ?? [])];
+    const icons = cell.map((label, index): Renamed => {
+      const same = known.find((icon) => icon?.label === label);
+      if (same) return same;
+      const before = cell.length === known.length && !cell.includes(known[index]?.label ?? '') ? known[index] : undefined;
+      return { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
     });
     changes.setcell(map, { sectionId, stageId, cell: { icons } });
-  } else changes.setcell(map, { sectionId, stageId, cell: { content: encodeURIComponent(asMarkup(parts.join('\n'))) } });
+  } else
+    changes.setcell(map, { sectionId, stageId, cell: { content: cell.length > 0 ? encodeURIComponent(asMarkup(cell.join('\n'))) : '' } });
 }

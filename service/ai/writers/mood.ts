@@ -1,14 +1,13 @@
 import { mood } from '#contract/ai/mood.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { luminanceOf } from '#contract/powerups/design.ts';
 import { fitLogo, logoOn } from '../brand.ts';
-import { readFrame, writeFrame } from '../frame-lines.ts';
+import { aboutFrames, readFrame, writeFrame } from '../frame-lines.ts';
 import { logoPiece, pictureSlot } from '../poster-pieces.ts';
 import { writer } from '../writer.ts';
 
 const gap = 16;
 
-/** Colours from light to dark, then pictures, then what the letters look like. */
+/** Colours, then pictures, then what the letters look like. */
 export default writer({
   asked: ['genmoodboard'],
   answers: mood,
@@ -17,29 +16,16 @@ export default writer({
     const text = brand?.bodyFont || written.text;
     // The frame has a margin of its own.
     const width = Math.max(480, (Number(Object(data.modifyData).width) || 760) - 60);
-    const row = (count: number) => {
-      const w = Math.round((width - (count - 1) * gap) / count);
-      return (index: number) => ({ x: index * (w + gap), w });
-    };
-    const palette = [...new Set([...(brand?.colors ?? []), ...colours.map(({ hex }) => hex)])]
-      .slice(0, Math.max(4, colours.length))
-      .sort((one, other) => luminanceOf(other) - luminanceOf(one));
-    const [colour, photo] = [row(palette.length), row(photos.length)];
-    const pictures = { y: 120 + gap, h: Math.round(photo(0).w * 0.75) };
-    const letters = pictures.y + pictures.h + 1.5 * gap;
+    const palette = brand?.colors.length ? brand.colors : colours;
+    const tiles = inRows(palette.length, 6, { width, y: 0, heightOf: () => 120 });
+    const pictures = inRows(photos.length, 4, { width, y: tiles.foot, heightOf: (w) => Math.round(w * 0.75) });
+    const letters = pictures.foot + gap / 2;
     const logo = brand && logoOn(brand, '#ffffff');
     const mark = logo && fitLogo(logo, { w: width * 0.25, h: 58 });
     const c = [
       ...(logo && mark ? [logoPiece(logo, { ...mark, x: width - mark.w, y: letters })] : []),
-      ...palette.map((selectedColor, index) => ({
-        t: 'QZ_ColorCode_ID',
-        ...colour(index),
-        y: 0,
-        h: 120,
-        selectedColor,
-        showHexCode: true,
-      })),
-      ...photos.map((shows, index) => pictureSlot({ ...photo(index), ...pictures }, shows)),
+      ...palette.map((selectedColor, index) => ({ t: 'QZ_ColorCode_ID', ...tiles.boxes[index], selectedColor, showHexCode: true })),
+      ...pictures.boxes.map((box, index) => pictureSlot(box, photos[index] ?? '')),
       {
         t: 'QZ_Text',
         x: 0,
@@ -55,5 +41,25 @@ export default writer({
     ];
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true, container: true };
   },
-  changes: { as: 'lines', read: readFrame, write: writeFrame },
+  changes: { as: 'lines', read: readFrame, hint: () => aboutFrames, write: writeFrame },
 });
+
+interface Room {
+  readonly width: number;
+  readonly y: number;
+  heightOf(width: number): number;
+}
+
+/** Boxes of one size in each row, of which there are as few as hold so many side by side. `foot` is where the next thing can stand. */
+function inRows(count: number, most: number, { width, y, heightOf }: Room) {
+  const perRow = Math.ceil(count / Math.ceil(count / most));
+  const w = Math.round((width - (perRow - 1) * gap) / perRow);
+  const h = heightOf(w);
+  const boxes = Array.from({ length: count }, (_, index) => ({
+    x: (index % perRow) * (w + gap),
+    y: y + Math.floor(index / perRow) * (h + gap),
+    w,
+    h,
+  }));
+  return { boxes, foot: y + Math.ceil(count / perRow) * (h + gap) };
+}

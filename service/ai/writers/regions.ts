@@ -16,28 +16,38 @@ const parts: readonly Part<Partial<Region>>[] = [
     },
   },
   {
-    form: /^-?\d[\d.,\s]*$/,
+    form: /^-?\d[\d.]*$/,
     say: ({ value }) => value,
     hear(region, text) {
-      const value = Number(text.replaceAll(/[,\s]/g, ''));
-      if (text && Number.isFinite(value)) region.value = value;
-      else if (!text) delete region.value;
+      if (text) region.value = Number(text);
+      else delete region.value;
     },
   },
   { name: 'category', say: ({ category }) => category, hear: (region, category) => void Object.assign(region, { category }) },
+  {
+    name: 'description',
+    say: ({ description }) => description,
+    hear: (region, description) => void Object.assign(region, { description }),
+  },
+  { name: 'colour', say: ({ color }) => color, hear: (region, text) => void Object.assign(region, { color: colourIn(text) }) },
 ];
 
-const colours = 'Colours: ';
+const shades = 'Shades: ';
 
 export default writer({
   asked: ['QZ_MapRegions_ID'],
   answers: regionMap,
   reply({ title, level, shades, regions }) {
     const rows = regions.map(
-      ({ name, value, category }): NewRegion => ({ name, ...(value !== null && { value }), ...(category && { category }) }),
+      ({ name, value, category, description, colour }): NewRegion => ({
+        name,
+        ...(typeof value === 'number' && { value }),
+        ...(category && { category }),
+        ...(description && { description }),
+        ...(colour && { color: colour }),
+      }),
     );
-    const isValued = rows.filter(({ value }) => value !== undefined).length > rows.length / 2;
-    const look = isValued ? { colorMode: 'gradient', paletteColor: shades } : { colorMode: 'categorical', paletteColor: '' };
+    const look = shades ? { colorMode: 'gradient', paletteColor: shades } : { colorMode: 'categorical', paletteColor: '' };
     return answer({ title, level, ...look, legend: [], regions: rows });
   },
   changes: {
@@ -45,30 +55,33 @@ export default writer({
     read(present) {
       const { title, paletteColor, regions } = readPresent(present);
       const lines = regions.map((region): Line => ({ text: tellParts(region, parts), of: region }));
-      return { title, lines: [...lines, { text: colours + (paletteColor || 'several'), of: colours }] };
+      return { title, lines: [...lines, { text: shades + (paletteColor || 'none'), of: shades }] };
     },
+    hint: () =>
+      `Behind a region can stand its value, a number without a unit, and "category: …", "description: …", "colour: #…". The last line says from what the colours of the values are made: ${Object.keys(RAMPS).join(', ')}, or a colour.`,
     write({ title, lines }, present) {
       const map = readPresent(present);
-      const regions = lines.flatMap(({ text, of }) => {
-        if (of === colours || text.startsWith(colours)) return [];
-        const region: Partial<Region> = { ...(of as Region | undefined) };
-        hearParts(region, text, parts);
-        return region;
-      });
-      const said = lines.find(({ of }) => of === colours)?.text.slice(colours.length) ?? '';
-      const shades = said === (map.paletteColor || 'several') ? undefined : rampFor(said);
-      return answer({ ...map, title, regions, isChanged: true, ...(shades && { shades }) });
+      const isShades = ({ of, text }: Line) => of === shades || text.startsWith(shades);
+      const regions = lines
+        .filter((line) => !isShades(line))
+        .map(({ text, of }) => {
+          const region: Partial<Region> = { ...(of as Region | undefined) };
+          hearParts(region, text, parts);
+          return region;
+        });
+      const said = lines.find(isShades)?.text.slice(shades.length).trim() ?? '';
+      const wanted = said === (map.paletteColor || 'none') ? undefined : rampFor(said);
+      return answer({ ...map, title, regions, isChanged: true, ...(wanted && { shades: wanted }) });
     },
   },
 });
 
 const answer = (map: object) => ({ generatedmapregions: JSON.stringify(map) });
 
-/** Of a name like "Greens" or "green", or of a colour. */
+/** Of a name like "Greens", or of a colour. */
 function rampFor(said: string): string | undefined {
-  const known = Object.keys(RAMPS).find((ramp) => ramp.toLowerCase().replace(/s$/, '') === said.toLowerCase().replace(/s$/, ''));
   const colour = colourIn(said);
-  return known ?? (colour && nearestRamp(colour));
+  return Object.hasOwn(RAMPS, said) ? said : colour && nearestRamp(colour);
 }
 
 const readPresent = (present: unknown): RegionMap => readRegionMap({ regions: [], ...Object(present) });

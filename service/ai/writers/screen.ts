@@ -1,7 +1,7 @@
 import { type ScreenAnswer, screen } from '#contract/ai/screen.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../brand.ts';
-import { readFrame, writeFrame } from '../frame-lines.ts';
+import { aboutFrames, readFrame, writeFrame } from '../frame-lines.ts';
 import { htmlOfScreen } from '../screen-html.ts';
 import { deviceOf, type ScreenLook, screenLookOf } from '../screen-look.ts';
 import { toolWriter } from '../writer.ts';
@@ -9,15 +9,20 @@ import { toolWriter } from '../writer.ts';
 export default toolWriter({
   asked: ['genui', 'genwireframelite'],
   answers: screen,
+  told({ data }) {
+    const frame = data.reference ? undefined : deviceOf(data);
+    return frame ? `It goes into a frame that is ${frame.device}, unless the user names another device.` : '';
+  },
   reply(answer, { asked, data, brand }) {
     const look = isRecord(data.reference) ? screenLookOf(data.reference) : undefined;
-    const fitting = look ? undefined : deviceOf(data);
-    const drawn = look ? alike(answer, look) : { ...answer, ...fitting };
+    const frame = look ? undefined : deviceOf(data);
+    const drawn = look ? alike(answer, look) : answer;
     const own = brand && { accent: mainColorOf(brand) ?? look?.accent, headingFont: brand.headingFont, bodyFont: brand.bodyFont };
     const html = htmlOfScreen(drawn, { ...look, ...own, isWhole: asked === 'genwireframelite' });
-    return { html, title: answer.title, device: drawn.device, viewportWidth: fitting?.viewportWidth };
+    const isFitting = frame?.device === drawn.device;
+    return { html, title: answer.title, device: drawn.device, viewportWidth: isFitting ? frame.viewportWidth : undefined };
   },
-  changes: { as: 'lines', read: readFrame, write: writeFrame },
+  changes: { as: 'lines', read: readFrame, hint: () => aboutFrames, write: writeFrame },
 });
 
 /** Screens of one application have one device and one menu. */

@@ -1,7 +1,5 @@
-import { answerOf, modelOf, simulation, simulationLimits } from '#contract/ai/simulation.ts';
-import { isRecord } from '#contract/plain-data.ts';
+import { answerOf, modelOf, simulation } from '#contract/ai/simulation.ts';
 import { findPoints } from '#contract/powerups/simulator.ts';
-import { Refusal } from '../../Refusal.ts';
 import { writer } from '../writer.ts';
 
 export default writer({
@@ -15,16 +13,5 @@ export default writer({
     await findPoints(model, (name) => searchPlaces(name, 1));
     return { generatedsimulation: JSON.stringify(model) };
   },
-  changes: {
-    as: 'whole',
-    read(present) {
-      const answer = answerOf(present);
-      // Written anew it would lose the rest.
-      const isLarge = (Object.keys(simulationLimits) as (keyof typeof simulationLimits)[]).some(
-        (list) => answer[list].length > simulationLimits[list],
-      );
-      if (isLarge || !isRecord(present)) throw new Refusal('This simulation is too large for the AI to change.');
-      return answer;
-    },
-  },
+  changes: { as: 'whole', read: answerOf },
 });

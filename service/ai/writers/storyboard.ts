@@ -1,5 +1,4 @@
-import { type KnownCast, knownCast, storyboard } from '#contract/ai/storyboard.ts';
-import { isSameName } from '#contract/powerups/storyboard/looks.ts';
+import { knownCast, storyboard } from '#contract/ai/storyboard.ts';
 import {
   changes,
   type Entry,
@@ -11,7 +10,8 @@ import {
   renumberFrames,
   type Storyboard,
 } from '#contract/powerups/storyboard.ts';
-import { hearParts, inOneLine, type Part, tellParts } from '../parts.ts';
+import { WrongForm } from '../lines.ts';
+import { hearParts, type Part, tellParts } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type List = EntryList | 'frames';
@@ -29,23 +29,21 @@ export default writer({
   asked: ['QZ_StoryBoard_ID'],
   answers: storyboard,
   told({ data }) {
-    const lines = knownCast.parse(data.cast).map(({ name, looks }) => `${name}: ${inOneLine(looks).slice(0, 100)}`);
-    return lines.length > 0 ? `These are known already, and keep their names where they take part:\n${lines.join('\n')}` : '';
+    const lines = knownCast.parse(data.cast).map(({ name, looks }) => `${name}: ${looks}`);
+    return lines.length > 0 ? `These are known already, and keep their names and looks where they take part:\n${lines.join('\n')}` : '';
   },
   /** Whoever takes it keeps their own settings. */
-  reply({ title, characters, scenes }, { data }) {
+  reply({ title, characters, scenes, frames }, { data }) {
     const board = readStoryboard({});
-    const cast = knownCast.parse(data.cast);
-    /** Whoever is known looks as before, also in the pictures that are drawn next. */
-    const looksOf = ({ name, looks }: KnownCast[0]) => cast.find((known) => isSameName(known.name, name))?.looks || looks;
     const aiPromptUsed = String(data.userPrompt ?? data.prompt ?? '');
-    for (const character of characters)
-      changes.addentry(board, { list: 'characters', entry: { name: character.name, description: looksOf(character) } });
-    for (const { frames, ...scene } of scenes) {
-      const entry = { name: scene.name, description: looksOf(scene) };
-      // The only scene is the whole story.
-      const customSceneId = scenes.length > 1 ? changes.addentry(board, { list: 'customScenes', entry }) : undefined;
-      for (const { title, shows: description } of frames) addFrame(board, { title, description, customSceneId, aiPromptUsed });
+    const add = (list: EntryList, { name, looks }: (typeof scenes)[0]) =>
+      changes.addentry(board, { list, entry: { name, description: looks } });
+    for (const character of characters) add('characters', character);
+    for (const scene of scenes) add('customScenes', scene);
+    for (const { title, shows: description, character, scene } of frames) {
+      const [characterId, customSceneId] = [idOf(board, 'characters', character), idOf(board, 'customScenes', scene)];
+      const places = { ...(characterId && { characterId }), ...(customSceneId && { customSceneId }) };
+      changes.addframe(board, { frame: { title, description, ...places, aiGenerated: true, aiPromptUsed } });
     }
     const { storyboardSettings } = board.settings;
     const entries = { characters: storyboardSettings.characters, customScenes: storyboardSettings.customScenes };
@@ -58,24 +56,35 @@ export default writer({
       const linesOf = (list: List) =>
         itemsOf(board, list).map((item): Line => {
           const of: Known = { list, id: item.id };
-          return { text: lineOf(list, item), of };
+          return { text: marks[list] + tellParts(item, partsOf(list, board)), of };
         });
       return { title: board.settings.boardTitle ?? '', lines: lists.flatMap(linesOf) };
     },
+    hint(present) {
+      const fields = readStoryboard(structuredClone(present)).settings.storyboardSettings.customFields.map(({ name }) => `"${name}: …"`);
+      return `Behind a frame can stand what it shows, ${['"character: …"', '"scene: …"', ...fields].join(', ')}. Characters and scenes have lines of their own, "Character: Ida | An old postwoman" and "Scene: Kitchen | Dusty light".`;
+    },
     write({ title, lines }, present) {
-      const board = readStoryboard(structuredClone(present));
+      const [board, before] = [readStoryboard(structuredClone(present)), readStoryboard(structuredClone(present))];
       if (title) board.settings.boardTitle = title;
-      let scene: string | undefined;
       const order = lines.map(({ text, of }) => {
-        const { list, id } = (of as Known | undefined) ?? begin(board, text, scene);
-        const item = itemsOf(board, list).find((each) => each.id === id);
-        if (item && of) hearParts(item, text, partsOf(list));
-        if (list === 'frames') scene = (item as Frame | undefined)?.customSceneId;
-        return id;
+        const list = lists.findLast((each) => text.startsWith(marks[each])) ?? 'frames';
+        const frame = { title: '', description: '', aiGenerated: true };
+        const entry = { name: '', description: '' };
+        const add = (): Known => ({
+          list,
+          id: list === 'frames' ? changes.addframe(board, { frame }) : changes.addentry(board, { list, entry }),
+        });
+        return { text, ...((of as Known | undefined) ?? add()) };
       });
       for (const list of lists) {
         const items = itemsOf(board, list);
-        items.splice(0, items.length, ...order.flatMap((id) => items.find((item) => item.id === id) ?? []));
+        items.splice(0, items.length, ...order.flatMap(({ id }) => items.find((item) => item.id === id) ?? []));
+      }
+      // Frames name characters and scenes, which have to be there by then.
+      for (const { text, list, id } of order.toReversed()) {
+        const item = itemsOf(board, list).find((each) => each.id === id);
+        if (item) hearParts(item, text.slice(text.startsWith(marks[list]) ? marks[list].length : 0), partsOf(list, board, before));
       }
       renumberFrames(board);
       return answer(board);
@@ -88,34 +97,36 @@ const answer = (document: object) => ({ generatedtext: JSON.stringify(document) 
 const itemsOf = (board: Storyboard, list: List): (Frame | Entry)[] =>
   list === 'frames' ? getDefaultScene(board).frames : entriesOf(board, list);
 
-/** Whoever it names first takes part in it. */
-function addFrame(board: Storyboard, frame: Partial<Frame>): string {
-  const words = `${frame.title} ${frame.description}`;
-  const placeOf = ({ name }: Entry) => (name ? words.indexOf(name) : -1);
-  const [character] = entriesOf(board, 'characters')
-    .filter((entry) => placeOf(entry) >= 0)
-    .sort((one, other) => placeOf(one) - placeOf(other));
-  return changes.addframe(board, { frame: { ...frame, aiGenerated: true, ...(character && { characterId: character.id }) } });
+const idOf = (board: Storyboard, list: EntryList, wanted: string | undefined) =>
+  entriesOf(board, list).find(({ name }) => name === wanted)?.id;
+
+/** What a line says, as in "The find | Ida pulls out a letter | character: Ida | scene: Post office". */
+function partsOf(list: List, board: Storyboard, before = board): readonly Part<Frame | Entry>[] {
+  const key = list === 'frames' ? 'title' : 'name';
+  const words: readonly Part<Frame | Entry>[] = [
+    { say: (item) => Reflect.get(item, key), hear: (item, text) => void Object.assign(item, { [key]: text }) },
+    { say: ({ description }) => description, hear: (item, description) => void Object.assign(item, { description }) },
+  ];
+  if (list !== 'frames') return words;
+  // Whoever gets another name in the same answer is still called by the old one in all frames.
+  const named = (name: string, of: EntryList, field: 'characterId' | 'customSceneId'): Part<Frame> => ({
+    name,
+    say: (frame) => entriesOf(before, of).find(({ id }) => id === frame[field])?.name,
+    hear(frame, text) {
+      const found = idOf(board, of, text) ?? idOf(before, of, text);
+      if (text && !found) throw new WrongForm(`“${text}” is in a frame, and has no line.`);
+      if (found) frame[field] = found;
+      else delete frame[field];
+    },
+  });
+  const own = board.settings.storyboardSettings.customFields.map(
+    ({ id, name }): Part<Frame> => ({
+      name,
+      say: ({ metadata }) => metadata[id],
+      hear: (frame, text) => void Object.assign(frame, { metadata: { ...frame.metadata, [id]: text } }),
+    }),
+  );
+  return [...words, named('character', 'characters', 'characterId'), named('scene', 'customScenes', 'customSceneId'), ...own] as Part<
+    Frame | Entry
+  >[];
 }
-
-/** For a new line. A frame is in the scene of the one before it. */
-function begin(board: Storyboard, line: string, customSceneId: string | undefined): Known {
-  const list = lists.findLast((list) => line.startsWith(marks[list])) ?? 'frames';
-  const item = { description: '' } as Frame & Entry;
-  hearParts(item, line, partsOf(list));
-  return { list, id: list === 'frames' ? addFrame(board, { ...item, customSceneId }) : changes.addentry(board, { list, entry: item }) };
-}
-
-// A line says what something is called, and how it looks: "Character: Ida | An old postwoman".
-
-const nameIn = (list: List) => (list === 'frames' ? 'title' : 'name');
-
-const partsOf = (list: List): readonly Part<Frame | Entry>[] => [
-  {
-    say: (item) => marks[list] + inOneLine(Reflect.get(item, nameIn(list)) || (list === 'frames' ? 'Untitled Frame' : '')),
-    hear: (item, text) => void Object.assign(item, { [nameIn(list)]: text.replace(marks[list], '').trim() }),
-  },
-  { say: ({ description }) => description, hear: (item, description) => void Object.assign(item, { description }) },
-];
-
-const lineOf = (list: List, item: Frame | Entry): string => tellParts(item, partsOf(list));

@@ -1,77 +1,79 @@
 import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
-import { radiusOf, type Shape, shapeColors, verticesOf } from '#contract/powerups/strategy-shapes.ts';
-import { inOneLine } from '../parts.ts';
+import { firstColor, lineStyles, radiusOf, type Shape } from '#contract/powerups/strategy-shapes.ts';
+import { colourIn } from '../colour-in.ts';
+import { isEmoji } from '../emoji-for.ts';
+import { WrongForm } from '../lines.ts';
+import { hearParts, type Part, tellParts } from '../parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];
-type Named = Omit<Partial<Shape>, 'coordinates'>;
+type Named = { -readonly [Field in keyof Shape]?: Shape[Field] };
+
+const kinds = ['marker', 'circle', 'zone', 'arrow', 'text'] as const;
 
 /** What comes by the names of its places is put there by the component. What a change does not touch stays where it is. */
 export default writer({
   asked: ['QZ_StrategyMap_ID'],
   answers: strategyMap,
-  reply: ({ title, shapes }) => answerOf(title, shapes.flatMap(shapesFor)),
+  reply: ({ title, shapes }) => answerOf(title, shapes.map(shapeFor)),
   changes: {
     as: 'lines',
     read(present) {
       const { title, shapes } = readStrategyMap(structuredClone(present));
       return { title, lines: shapes.map((shape) => ({ text: lineOf(shape), of: shape })) };
     },
+    hint: () =>
+      `A new line begins with what it is, "${kinds.join('", "')}", and its label, as in "arrow | Way home | places: Oslo, Norway; Rome, Italy". "places: …" also puts elsewhere what is there. Behind these can stand "radius: 60 km", "colour: #…", an emoji for a marker, and ${lineStyles.join(', ')}.`,
     write: ({ title, lines }) => answerOf(title, lines.map(changedShape)),
   },
 });
 
 const answerOf = (title: string, shapes: readonly object[]) => ({ generatedstrategymap: JSON.stringify({ title, shapes }) });
 
-/** What stands in one place is there once for each. */
-function shapesFor({ kind, label, places: given, radius, colour }: Planned): Named[] {
-  const places = [...new Set(given.map((place) => place.replace(/^(.+), \1$/, '$1')))];
-  const shape = { type: kind, color: shapeColors[colour], ...(kind === 'circle' && radius !== null && { radiusKm: radius }) };
-  if (kind === 'zone' || kind === 'arrow' || places.length === 1) return [{ ...shape, label, places }];
-  return places.map((place) => ({ ...shape, label: kind === 'marker' ? place.replace(/,.*/, '') : label, places: [place] }));
-}
+const shapeFor = ({ kind, label, places, radius, colour = firstColor, line, emoji }: Planned): Named => ({
+  ...{ type: kind, label, places, color: colour },
+  ...(radius && { radiusKm: radius }),
+  ...(line && { dash: line }),
+  ...(emoji && { emoji }),
+});
 
-/** As in "Circle | Harbour | Rotterdam, Netherlands | 60 km | red". */
-function partsOf(shape: Shape) {
-  return {
-    type: shape.type.charAt(0).toUpperCase() + shape.type.slice(1),
-    label: inOneLine(shape.label),
-    places: (shape.places ?? []).map(inOneLine),
+/** As in "circle | Harbour | places: Rotterdam, Netherlands | radius: 60 km | colour: #e5484d". */
+const parts: readonly Part<Named>[] = [
+  { say: ({ type }) => type, hear: () => {} },
+  { say: ({ label }) => label, hear: (shape, label) => void Object.assign(shape, { label }) },
+  {
+    name: 'places',
+    say: ({ places }) => (places ?? []).join('; '),
+    hear(shape, text) {
+      if (text) Object.assign(shape, { places: text.split(/\s*;\s*/), coordinates: undefined });
+    },
+  },
+  {
+    name: 'radius',
     // As exact as somebody has drawn it.
-    radius: shape.type === 'circle' ? `${Number(radiusOf(shape).toFixed(2))} km` : '',
-    colour: colourNames.find((name) => shapeColors[name] === shape.color) ?? '',
-  };
-}
+    say: (shape) => (shape.type === 'circle' ? `${Number(radiusOf(shape).toFixed(2))} km` : ''),
+    hear: (shape, text) => void Object.assign(shape, text && { radiusKm: Number.parseFloat(text) }),
+  },
+  { name: 'colour', say: ({ color }) => color, hear: (shape, text) => void Object.assign(shape, { color: colourIn(text) ?? firstColor }) },
+  {
+    form: new RegExp(`^(?:${lineStyles.join('|')})$`),
+    say: ({ dash }) => dash,
+    hear: (shape, dash) => void Object.assign(shape, { dash: dash || null }),
+  },
+  { form: isEmoji, say: ({ emoji }) => emoji, hear: (shape, emoji) => void Object.assign(shape, { emoji }) },
+];
 
-function lineOf(shape: Shape): string {
-  const { type, label, places, radius, colour } = partsOf(shape);
-  return [type, label, ...places, ...[radius, colour].filter(Boolean)].join(' | ');
-}
-
-const colourNames = Object.keys(shapeColors) as (keyof typeof shapeColors)[];
-const distance = /^(\d+(?:[.,]\d+)?) ?km$/;
+const lineOf = (shape: Shape) => tellParts<Named>(shape, parts);
 
 /** Only what the line says otherwise is written. */
 function changedShape({ text, of }: Line): object {
   const before = of as Shape | undefined;
   if (before && lineOf(before) === text) return before;
-  const told = before && partsOf(before);
-  const parts = text.split('|').map((part) => part.trim());
-  const named = strategyMap.shape.shapes.element.shape.kind.safeParse(parts[0]?.toLowerCase());
-  const type = before?.type ?? named.data ?? 'marker';
-  const [label = '', ...rest] = named.success || parts[0] === told?.type ? parts.slice(1) : parts;
-  const radius = rest.find((part) => distance.test(part));
-  const colour = colourNames.find((name) => rest.includes(name));
-  const places = rest.filter((part) => part && part !== colour && part !== radius);
-  const fields = {
-    ...before,
-    type,
-    ...(label !== told?.label && { label }),
-    ...(radius && type === 'circle' && radius !== told?.radius && { radiusKm: Number(distance.exec(radius)?.[1]?.replace(',', '.')) }),
-    ...(colour && colour !== told?.colour && { color: shapeColors[colour] }),
-  };
-  // Only other places lead elsewhere.
-  const isSame = before && verticesOf(before).length > 0 && (places.length === 0 || String(places) === String(told?.places));
-  return isSame ? fields : { ...fields, places: places.length > 0 ? places : [label], coordinates: undefined };
+  const type = before?.type ?? kinds.find((kind) => text.startsWith(`${kind} |`));
+  if (!type) throw new WrongForm(`“${text}” does not begin with what it is: ${kinds.join(', ')}.`);
+  const shape: Named = { ...(before ?? { type, color: firstColor }) };
+  hearParts(shape, text, parts);
+  if (!before && !shape.places) throw new WrongForm(`“${text}” says no places.`);
+  return shape;
 }

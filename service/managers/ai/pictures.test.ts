@@ -49,8 +49,8 @@ const server = createServer(async (request, response) => {
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
 /** More frames than other things get pictures. */
-const between = (first: number) =>
-  Array.from({ length: 6 }, (_, index) => ({ title: 'Wind', shows: `Grass in wind of force ${first + index}.` }));
+const between = (first: number, scene: string) =>
+  Array.from({ length: 6 }, (_, index) => ({ title: 'Wind', shows: `Grass in wind of force ${first + index}.`, scene }));
 
 const kite = { widget: 'picture', text: 'A kite', items: [] };
 const page = { title: 'Kites', device: 'desktop', menu: [], sections: [{ rows: [[kite, kite]] }] };
@@ -63,7 +63,7 @@ const model = await startTestModel(({ messages }) => {
   return JSON.stringify({
     title: 'Kites',
     words: ['Light', 'High', 'Free'],
-    colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
+    colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'],
     heading: 'Anton',
     text: 'Lato',
     photos: ['A kite', 'A beach', 'Hands with string'],
@@ -71,8 +71,14 @@ const model = await startTestModel(({ messages }) => {
     markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
     characters: [{ name: 'Mo', looks: 'A small girl' }],
     scenes: [
-      { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }, ...between(0)] },
-      { name: 'Sky', looks: 'Blue', frames: [...between(6), { title: 'End', shows: 'It flies.' }] },
+      { name: 'Beach', looks: 'Wide and windy' },
+      { name: 'Sky', looks: 'Blue' },
+    ],
+    frames: [
+      { title: 'Start', shows: 'Mo holds a kite.', character: 'Mo', scene: 'Beach' },
+      ...between(0, 'Beach'),
+      ...between(6, 'Sky'),
+      { title: 'End', shows: 'It flies.', scene: 'Sky' },
     ],
     device: 'phone',
     menu: [],

@@ -8,7 +8,6 @@ import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { layOutAnew } from '../../ai/lay-out-anew.ts';
 import { noSight } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
-import { deviceOf } from '../../ai/screen-look.ts';
 import { contentOf, findWriter, instructionsOf, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
@@ -173,9 +172,7 @@ async function kindWanted<Name extends MadeName>(names: readonly Name[], asking:
 
 /** A screen for a frame of its own, for the device that a frame looks like, or what changes in one. */
 async function drawWireframe(asking: Writing): ReturnType<Tool> {
-  const known = asking.data.present || asking.data.reference ? undefined : deviceOf(asking.data);
-  const more = known && `The device is "${known.device}".`;
-  const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', asking, more);
+  const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', asking);
   const data = html === undefined ? changes : { html, wireframeTitle: title, ...(viewportWidth !== undefined && { viewportWidth }) };
   return { aitype: 'genwireframelite', comp: 'QZ_WireframeLite_ID', apptype: device, data };
 }

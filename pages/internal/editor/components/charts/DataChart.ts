@@ -118,7 +118,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   }
 
   get generatedContent() {
-    return { title: this.title, data: this.text };
+    return { title: this.title, data: this.text, colors: this.chartColorsArray.map(({ backgroundColor }) => backgroundColor) };
   }
 
   getModifyPrompt(prompt: string): string {

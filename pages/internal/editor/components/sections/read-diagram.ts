@@ -6,6 +6,7 @@ import {
   type DiagramLink,
   type DiagramNode,
   diagramKinds,
+  figureOf,
   kindOfDiagram,
 } from '#contract/diagram.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -42,7 +43,14 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
     ...diagram,
     nodeDataArray: nodes.map((node): DiagramNode => {
       const group = groupOf(node);
-      const own = { key: node.cid, text: wordsOf(node), ...(group && { group }), ...(isFrame(node) && { isGroup: true }) };
+      const figure = kind === 'flow' ? figureOf(Reflect.get(node, 'imageID')) : undefined;
+      const own = {
+        key: node.cid,
+        text: wordsOf(node),
+        ...(figure && { figure }),
+        ...(group && { group }),
+        ...(isFrame(node) && { isGroup: true }),
+      };
       return isTable(node) ? { ...own, ...readTable(node) } : own;
     }),
     linkDataArray: links.map((link, index) => {

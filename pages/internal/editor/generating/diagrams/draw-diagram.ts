@@ -1,7 +1,7 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import type { ArtworkEntry } from '#contract/artwork.ts';
-import { cloudPacks, type Diagram, type DiagramNode, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
+import { cloudPacks, type Diagram, type DiagramNode, figureOf, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
@@ -155,6 +155,7 @@ function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look
     const rows = [[node.text, ''], ...node.columns.map(({ name, type }) => [name, type])];
     return isSame(Reflect.get(component, 'generatedContent'), rows) ? { t, w, h } : undefined;
   }
+  if (node.figure && node.figure !== figureOf(Reflect.get(component, 'imageID'))) return undefined;
   const text = String(Reflect.get(component, 'text') ?? '');
   const isCaptioned = Reflect.get(component, 'caption') === true;
   const size = node.isGroup ? { w: groupLook(node).w, h: 120 } : { w, h };

@@ -1,6 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { type ArtworkEntry, assetPath, isShapeCaption } from '#contract/artwork.ts';
-import type { Diagram, DiagramNode } from '#contract/diagram.ts';
+import { type Diagram, type DiagramNode, type Figure, shapeOf } from '#contract/diagram.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
 import { measureText } from './measure.ts';
@@ -20,12 +20,10 @@ const iconSize = 64;
 /** A caption is as wide as this many pictures. */
 const captionWrap = 2.5;
 
-/** The shapes of the pack that is used for flow charts. */
-const figures = { step: 'process', question: 'decision', end: 'start_end' };
 const tints = { step: '#E6F0FB', question: '#FDF1D3', end: '#DFF3E7' };
 
 /** A question, a beginning or an end has a shape of its own. */
-function flowLook({ text }: DiagramNode, figure: keyof typeof figures): Look {
+function flowLook({ text }: DiagramNode, figure: Figure): Look {
   const room = figure === 'question' ? 130 : 150;
   const words = measureText(text, fontSize, room);
   // A text in a rhombus has half of its box.
@@ -34,7 +32,7 @@ function flowLook({ text }: DiagramNode, figure: keyof typeof figures): Look {
     t: 'QZ_ImageComp',
     w,
     h,
-    iid: assetPath('shapes', 'general', `${figures[figure]}.svg`),
+    iid: shapeOf(figure),
     oes: { width: w, height: h },
     // The texts of shapes keep no distance from the edge.
     text: words.lines.map(htmlEncode).join('<br>'),
@@ -49,6 +47,7 @@ export function flowLooks({ linkDataArray }: Diagram): (node: DiagramNode) => Lo
   for (const { from } of linkDataArray) leaving.set(from, (leaving.get(from) ?? 0) + 1);
   return (node) => {
     const ways = leaving.get(node.key) ?? 0;
+    if (node.figure) return flowLook(node, node.figure);
     if (ways > 1 || /\?\s*$/.test(node.text)) return flowLook(node, 'question');
     return flowLook(node, ways === 0 || !reached.has(node.key) ? 'end' : 'step');
   };

@@ -6,10 +6,10 @@ import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { putPlan } from './replacing.ts';
 
 /** What the AI reads of a plan; empty for a blank one. */
-export function contentOf({ document: plan, text: title }: QZ_FloorPlan_ID): object | undefined {
+export function contentOf({ document: plan, text: title, floorTheme: theme }: QZ_FloorPlan_ID): object | undefined {
   if (!plan || isBlank(plan)) return undefined;
   const { frame: _frame, assets: _assets, ...content } = storedFloorPlan(plan);
-  return { title, ...content };
+  return { title, theme, ...content };
 }
 
 /** What somebody reads who does not change the plan: rooms with their sizes, then what stands in them. */

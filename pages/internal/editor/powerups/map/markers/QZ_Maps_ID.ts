@@ -156,15 +156,18 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   protected async findGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
     if (!Array.isArray(markers)) return undefined;
     const { findPlaces } = await import('../service.ts');
+    const missing: unknown[] = [];
     const found = await Promise.all(
-      markers.filter(isRecord).map(async (marker) => {
-        if (marker.coordinates) return marker;
+      markers.filter(isRecord).map(async ({ place: wanted, ...marker }) => {
+        if (marker.coordinates && !wanted) return marker;
         const name = String(marker.title ?? '');
-        const [place] = await findPlaces(name).catch(() => []);
+        const [place] = await findPlaces(String(wanted || name)).catch(() => []);
+        if (!place) missing.push(marker);
+        // One that was to lie elsewhere stays.
+        if (!place) return marker.coordinates ? marker : undefined;
         // "Porto, Portugal" was for the search.
-        return place
-          ? { id: crypto.randomUUID(), ...marker, title: name.split(',')[0], coordinates: place.coordinates, geoType: place.type }
-          : undefined;
+        const title = wanted ? name : name.split(',')[0];
+        return { id: crypto.randomUUID(), ...marker, title, coordinates: place.coordinates, geoType: place.type };
       }),
     );
     const known = found.filter((marker) => marker !== undefined);
@@ -172,7 +175,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     if (!generated) throw new Error('None of the generated places could be found.');
     return () => {
       this.change('genmaps', generated);
-      const lost = found.length - known.length;
+      const lost = missing.length;
       if (lost > 0) this.showNotice(`${lost} of the generated places could not be found.`);
       void this.resetZoom();
     };

@@ -120,7 +120,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const isCounted = /^\D{0,4}\d[\d.,\s]*\D{0,4}$/.test(heading);
     const rows = [
       { ...headline(heading, sheet, isCounted ? 340 : 160), lh: 1.05, ...(isCounted ? IN('count', 0.2, 1.4) : MASK(0.2, 0.7)) },
-      ...lines.slice(0, 1).map((line) => ({ ...plain(line, sheet, 72), weight: 700, ...IN('rise', 0.9, 0.6) })),
+      ...lines.map((line) => ({ ...plain(line, sheet, 72), weight: 700, ...IN('rise', 0.9, 0.6) })),
     ];
     return stack(rows, within(sheet), true);
   },
@@ -131,7 +131,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const rows = [
       { ...headline('“', sheet, 300), color: accent, lh: 0.62, gap: -40 * u, ...POP(0.05) },
       { ...headline(heading.replaceAll(/^["“„]|["”“]$/g, ''), sheet, 112), gap: 50 * u, ...MASK(0.25, 0.7) },
-      ...lines.slice(0, 1).map((line) => ({ ...plain(line, sheet, 54), weight: 700, ...IN('rise', 0.9, 0.5) })),
+      ...lines.map((line) => ({ ...plain(line, sheet, 54), weight: 700, ...IN('rise', 0.9, 0.5) })),
     ];
     return stack(rows, { ...area, x: area.x + 0.06 * area.w, w: 0.88 * area.w }, false);
   },
@@ -139,7 +139,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
   end: ({ heading, lines, code }, sheet) => {
     const { u, ink, ground, look } = sheet;
     const { logo } = look;
-    const [call = ''] = lines;
+    const [call = '', ...more] = lines;
     const all = within(sheet);
     // It stands below the words, where phones find it until the last moment.
     const side = code === undefined ? 0 : 300 * u;
@@ -155,7 +155,11 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
       bg: { color: ink, pad: 32 * u, radius: 80 * u },
       ...POP(0.9, 0.5, LOOP('pulse', 1.8)),
     };
-    const rows = [{ ...headline(heading, sheet, 164), gap: 100 * u, ...MASK(0.2, 0.7) }, ...(button ? [button] : [])];
+    const rows = [
+      { ...headline(heading, sheet, 164), gap: 100 * u, ...MASK(0.2, 0.7) },
+      ...(button ? [{ ...button, ...(more.length > 0 && { gap: 80 * u }) }] : []),
+      ...more.map((line) => ({ ...plain(line, sheet, 54), ...IN('rise', 1.1, 0.6) })),
+    ];
     const words = stack(rows, { ...area, y: area.y + head, h: area.h - head }, true);
     return [...(logo ? [logoAbove(logo, area, 110 * u)] : []), ...words, ...codes];
   },

@@ -4,12 +4,10 @@ import {
   cleanPage,
   type DesignDocument,
   type DesignPage,
-  docColors,
   fillColor,
   guid,
   inkOn,
   isColor,
-  luminanceOf,
   mixHex,
 } from '#contract/powerups/design.ts';
 import {
@@ -17,6 +15,7 @@ import {
   fromScenes,
   keepMedia,
   keepSound,
+  lookOfScene,
   readVideo,
   takeWebClips,
   tidyGen,
@@ -143,10 +142,5 @@ function sizeOf(value: unknown): Size | undefined {
 /** That of the answer, or the one of the scenes that are there. */
 function lookOf(given: unknown, pages: readonly unknown[]): VideoLook {
   if (isLook(given)) return given;
-  const page: DesignPage = cleanPage(pages.find((each) => !isDescribed(each)));
-  const ground = fillColor(page.bg) ?? '#ffffff';
-  const isSeen = (color: string) =>
-    Math.abs(luminanceOf(color) - luminanceOf(ground)) > 0.15 && !/^#(?:(.)\1{5}|111418|111111)$/.test(color);
-  const text = page.els.find((element) => element.type === 'text');
-  return { ground, accent: docColors(page).find(isSeen) ?? '#1c7ce2', ...(text?.type === 'text' && { headingFont: text.font }) };
+  return lookOfScene(cleanPage(pages.find((each) => !isDescribed(each))));
 }
