@@ -152,11 +152,13 @@ export class Agent {
       if (text) board.send({ t: 'chat-text', id, text });
     };
     const data = { ...query, prompt: query.question };
+    const asking = { model, data, signal, desk: deskOf(() => board, signal) };
     const place: Place = {
       isBoard: true,
       // A persona's own instructions come with the question.
       role: 'conceptBuilderId' in query ? 'persona' : 'assistant',
-      brandFor: (writer) => brandOf({ model, data, signal, desk: deskOf(() => board, signal) }, writer),
+      brandFor: (writer) => brandOf(asking, writer),
+      illustrate: async (asked, written) => (await import('#service/managers/ai/illustrating.ts')).illustrate(asked, asking, written),
       window: {
         ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
         tell: (step) => tell({ step }),
@@ -166,6 +168,7 @@ export class Agent {
     };
     const talker = { model, signal, past: this.memory.of(board.secret, sessionid), tell };
     if (!(model instanceof CommandModel)) return answerOnPage(talker, query, place);
+    const without = [...notForAgents, ...(mayAsk(query) ? [] : ['ask'])];
     const turn: Turn = { board, signal, tell: place.window.tell };
     const tools = this.tools.open(turn);
     const lend = (hands: PageHands) => {
@@ -174,7 +177,7 @@ export class Agent {
     const answer = answerOnPage({ ...talker, model: model.withTools(tools) }, query, {
       ...place,
       role: 'agent',
-      without: notForAgents,
+      without,
       lend,
     });
     return answer.finally(() => this.tools.close(tools));
@@ -228,5 +231,12 @@ export class Agent {
     }
   }
 }
+
+/** Of a wish that is asked about in a form first, in characters. */
+const longestAsked = 1000;
+
+/** Whoever has chosen something already, or brings something along, has said what there is to say. */
+const mayAsk = ({ question, skipIntake, imageChoice, attachedImageUrl, instructions, makes, reference }: Question): boolean =>
+  question.length <= longestAsked && !(skipIntake || imageChoice !== undefined || attachedImageUrl || instructions || makes || reference);
 
 const explain = (error: unknown): string => sentenceOf(error as Error);

@@ -222,12 +222,13 @@ export class PageHands implements Hands {
     return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
   }
 
-  private async make({ kind, title, content }: z.output<typeof work.make>): Promise<string> {
-    const { isBoard, query, brandFor } = this.desk;
+  private async make({ kind, title, content, pictures }: z.output<typeof work.make>): Promise<string> {
+    const { isBoard, query, brandFor, illustrate } = this.desk;
     const brief = String(content.brief ?? title);
     const lack = lackOf(kind, this.desk);
     if (lack) throw new Error(lack);
     if (kind === 'artifact') return this.call('artifact', { brief });
+    if (pictures && !this.canDraw) throw new Error(`${noModelFor('pictures')} Make it without.`);
     const [asked, writer] = [askedFor(kind, isBoard), writerOf(kind, isBoard)];
     if (!writer) return this.create({ kind, title, brief });
     const place = this.begun.push(undefined) - 1;
@@ -235,7 +236,8 @@ export class PageHands implements Hands {
     const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
     const data = { prompt: title, container: true, ...alike };
     const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
-    const { device, ...fields } = (await writer.finish?.(reply)) ?? reply;
+    const written = (await writer.finish?.(reply)) ?? reply;
+    const { device, ...fields } = pictures && illustrate ? await illustrate(asked, written) : written;
     const answer = asked.startsWith('QZ_')
       ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
       : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };

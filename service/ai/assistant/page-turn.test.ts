@@ -4,7 +4,7 @@ import { type WindowCalls, wishes } from '#contract/ai/hands.ts';
 import { Model } from '../Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../startTestModel.ts';
 import { Memory } from './Memory.ts';
-import { answerOnPage } from './page-turn.ts';
+import { answerOnPage, type Place } from './page-turn.ts';
 
 const thing = (cid: string, text: string, more: object = {}) => ({
   cid,
@@ -26,7 +26,12 @@ const prices = {
 };
 const board = [thing('a', 'Idea'), thing('b', 'Test'), thing('t', '', { type: 'QZ_BoardTable_ID', label: 'Board table', content: prices })];
 
-async function open(answer: (request: TestRequest) => Scripted, components: readonly object[] = board, around: object = {}) {
+async function open(
+  answer: (request: TestRequest) => Scripted,
+  components: readonly object[] = board,
+  around: object = {},
+  place: Partial<Place> = {},
+) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);
   const [model, memory] = [new Model({ QZ_AI: server.url }), new Memory()];
@@ -34,7 +39,7 @@ async function open(answer: (request: TestRequest) => Scripted, components: read
   const ask = async (question: string, more: Partial<Question> = {}) => {
     const talker = { model, past: memory.of('ada', 's'), signal: AbortSignal.timeout(60_000), tell: () => {} };
     const query: Question = { reqid: '1', sessionid: 's', question, can: [...wishes], ...more };
-    const { answer, functions = [] } = await answerOnPage(talker, query, { window, isBoard: true, role: 'assistant' });
+    const { answer, functions = [] } = await answerOnPage(talker, query, { window, isBoard: true, role: 'assistant', ...place });
     const steps = functions.flatMap(({ name, result }) => (name === 'work' ? (result as WindowCalls['work']).steps : []));
     return { answer, steps };
   };
@@ -85,6 +90,16 @@ test('what no server here can make is not offered, and a model that wants it hea
   expect(await ask('Draw a cat')).toEqual({ answer: 'I cannot draw one here.', steps: [] });
   expect(String(server.asked[0]?.messages[0]?.content)).not.toContain('- image (');
   expect(lastOf(server.asked[1] as TestRequest)).toBe('No model for pictures is set up.');
+});
+
+test('pictures are drawn into what is made where the model says so', async () => {
+  const content = { markdown: '# Tea' };
+  const window = { ask: async () => ({ ok: true, components: [] }), tell: () => {}, canDraw: true };
+  const illustrate = async (asked: string, written: object) => ({ ...written, drawn: asked });
+  const make = (pictures?: boolean) => call('make', { kind: 'document', title: 'Tea', content, pictures });
+  const { ask } = await open(() => ({ calls: [make(), make(true)] }), [], {}, { window, illustrate });
+  const { steps } = await ask('Two pages on tea, the second with pictures');
+  expect(steps.map((step) => JSON.stringify(step).includes('drawn'))).toEqual([false, true]);
 });
 
 test('a board that a server refuses as too long is told in fewer words', async () => {

@@ -1,6 +1,5 @@
 import type { ToolSet } from 'ai';
 import type { AssistantReply, Question } from '#contract/ai/assistant.ts';
-import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { madeFor } from '#contract/ai/things.ts';
 import type { Brand } from '../brand.ts';
 import { searchWeb, webSearchToken } from '../search.ts';
@@ -31,6 +30,8 @@ export interface Place {
   readonly without?: readonly string[] | undefined;
   /** The brand that the user has applied, as far as a writer uses it. */
   readonly brandFor?: ((writer: string) => Brand | undefined) | undefined;
+  /** Draws the pictures of what was written for a component or an `aitype`. */
+  illustrate?(asked: string, written: Record<string, unknown>): Promise<Record<string, unknown>>;
   /** Gets what the model can do there, where that calls it by another way. It then has all instructions in its role. */
   lend?(hands: PageHands): void;
 }
@@ -39,8 +40,18 @@ export interface Place {
 export async function answerOnPage(talker: Talker, query: Question, place: Place): Promise<AssistantReply> {
   const { signal, past } = talker;
   const { window, isBoard, user, role, more = [], told } = place;
-  const { question, userPrompt: asked = question, modeltype, instructions: skill, brandKit, selected = [], makes, can = [] } = query;
-  const words = asked.replaceAll(webSearchToken, '').replaceAll(picturesToken, '').trim();
+  const {
+    question,
+    userPrompt: asked = question,
+    modeltype,
+    instructions: skill,
+    brandKit,
+    selected = [],
+    makes,
+    can = [],
+    imageChoice,
+  } = query;
+  const words = asked.replaceAll(webSearchToken, '').trim();
   const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
   const { numbers } = past;
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
@@ -53,6 +64,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     ...parts.map((part) => part.replace('{{kinds}}', () => kindsInWords(isBoard, { window, query }))),
     kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
     user && `The user is called ${user}.`,
+    imageChoice !== undefined && `The user wants ${imageChoice ? 'pictures drawn' : 'no pictures drawn'} for what you make now.`,
     skill,
     brandKit?.instructions,
     told?.(numberOf),

@@ -37,6 +37,12 @@ export async function withoutLoss<Written extends object>(
   }
 }
 
+/** Draws the pictures of what a model has written for such a component, or for such an `aitype`. */
+export async function illustrate(asked: string, asking: Writing, written: Fields): Promise<Fields> {
+  const work = asked === 'genui' ? illustrateScreen : Object.hasOwn(illustrators, asked) && illustrators[asked];
+  return work ? withoutLoss(work, asking, written) : written;
+}
+
 /** What a component of these kinds gets pictures into, once its fields are written. */
 export const illustrators: Readonly<Record<string, (asking: Writing, written: Fields) => Promise<Fields>>> = {
   QZ_Markdown2_ID: illustrateDocument,
