@@ -27,4 +27,4 @@ const column = z
   .required({ name: true });
 
 /** A table of the board. Its cells are texts, which the type of their column reads. */
-export const boardTable = z.object({ columns: z.array(column).min(1), rows }).refine(isEven, evenly);
+export const boardTable = z.object({ columns: z.array(z.union([name, column])).min(1), rows }).refine(isEven, evenly);

@@ -34,14 +34,16 @@ export default writer({
   asked: ['QZ_BoardTable_ID'],
   answers: boardTable,
   reply({ columns, rows }) {
-    const fields = columns.map(
-      ({ name, type, currency, ...more }, index): FieldSpec => ({
-        name,
-        type: type ?? inferType(rows.map((row) => row[index] ?? '')),
-        ...(more as Partial<FieldSpec>),
-        ...(currency && { format: { style: 'currency', currency } }),
-      }),
-    );
+    const fields = columns
+      .map((column) => (typeof column === 'string' ? { name: column } : column))
+      .map(
+        ({ name, type, currency, ...more }, index): FieldSpec => ({
+          name,
+          type: type ?? inferType(rows.map((row) => row[index] ?? '')),
+          ...(more as Partial<FieldSpec>),
+          ...(currency && { format: { style: 'currency', currency } }),
+        }),
+      );
     return answer({ fields, rows });
   },
   changes: {
