@@ -31,8 +31,9 @@ export async function matchShapes({ setid, terms }: { setid: string; terms: read
   });
 }
 
-export const findRegions = async ({ level, regions }: { level: string; regions: readonly AskedRegion[] }): Promise<FoundRegions> =>
-  (await openRegions('')).lookUp(level, regions);
+/** Written already, as outlines have many points. */
+export const findRegions = async ({ level, regions }: { level: string; regions: readonly AskedRegion[] }): Promise<string> =>
+  JSON.stringify((await openRegions('')).lookUp(level, regions) satisfies FoundRegions);
 
 export const findPlaces = (query: string): Promise<readonly FoundPlace[]> => searchOwnPlaces(query);
 

@@ -235,9 +235,13 @@ test.skipIf(whyNoNetwork)(
 
     const guesses = await team.ask(
       'eve',
-      Array.from({ length: 101 }, () => batch(signIn(grace, 'wrong horse'))),
+      Array.from({ length: 150 }, () => batch(signIn(grace, 'wrong horse'))),
     );
     expect(guesses.filter(([, text]) => text.includes('Too many attempts')).length).toBeGreaterThan(50);
+    // What shuts such senders out reads their addresses in the journal.
+    const filter = await readFile(join(import.meta.dirname, '../scripts/server/fail2ban.conf'), 'utf8');
+    const [, line = 'none'] = /^failregex = \^%\(__prefix_line\)s(.+)$/m.exec(filter) ?? [];
+    expect(team.log.text).toMatch(new RegExp(`^${line.replace('<ADDR>', '10\\.77\\.0\\.9')} "${grace}"$`, 'm'));
     expect((await team.ask('eve', [batch(signIn(grace, password))]))[0]?.[1]).toContain('Too many attempts');
     expect((await team.ask('grace', [batch(signIn(grace, password))]))[0]?.[1]).toContain('"firstName":"Grace"');
   },
@@ -323,17 +327,14 @@ test.skipIf(whyNoNetwork)(
 
     const sizeOfData = () => Number(/^\d+/.exec(execFileSync('du', ['-sm', team.data], { encoding: 'utf8' })));
     const proof = proofOf(user).Authorization ?? '';
-    const calls = String(batchOf('QZ_ProjectManager', 'listDefaultProjects', user, 0, 20, ''));
-    const workOn = async (seconds: number): Promise<number[]> =>
-      JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, calls)).sort(
-        (one: number, other: number) => one - other,
-      );
+    const batch = String(batchOf('QZ_ProjectManager', 'listDefaultProjects', user, 0, 20, ''));
+    const other = await team.startOther();
+    const workOn = async (seconds: number): Promise<{ calls: number[]; others: number[] }> =>
+      JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, batch, `${other}about`));
     /** Of ten calls nine are faster. */
-    const mostOf = (times: number[]) => times[Math.floor(times.length * 0.9)] ?? 0;
+    const mostOf = (times: number[]) => times.sort((one, next) => one - next)[Math.floor(times.length * 0.9)] ?? 0;
     const attacks = ['large answers that nobody reads', 'files without a key', 'searches that take long', 'bare requests'];
     for (const attack of attacks) {
-      // A machine that has much else to do is slower by itself.
-      const usual = mostOf(await workOn(3));
       const strangers = team.run('eve', 'attack.mjs', attack, '12', host);
       const working = workOn(10);
       const seen = { memory: 0, data: 0 };
@@ -343,8 +344,9 @@ test.skipIf(whyNoNetwork)(
         seen.memory = Math.max(seen.memory, await team.memory());
         seen.data = Math.max(seen.data, sizeOfData());
       }
-      const times = await working;
-      expect(mostOf(times), attack).toBeLessThan(Math.max(100, 4 * usual));
+      const { calls, others } = await working;
+      // A machine that has much else to do is slow to everybody.
+      expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 3 * mostOf(others)));
       expect(seen.memory, attack).toBeLessThan(600);
       expect(seen.data, attack).toBeLessThan(20);
     }
@@ -358,7 +360,7 @@ test.skipIf(whyNoNetwork)(
       return ['remote/plain/x', Object.fromEntries(guess)] as const;
     });
     const answers = await team.ask('eve', guesses);
-    expect(answers.filter(([, text]) => !text.includes('Too many attempts')).length).toBeLessThan(50);
+    expect(answers.filter(([, text]) => !text.includes('Too many attempts')).length).toBeLessThan(80);
   },
   600_000,
 );

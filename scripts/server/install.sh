@@ -9,6 +9,7 @@ backup=${2:+$(cd "$2" && pwd)}
 [ -z "$backup" ] || [ -e "$backup/service.db" ] || { echo "$backup is no backup: it has no service.db." >&2; exit 1; }
 here=$(cd "$(dirname "$0")" && pwd)
 data=/var/lib/quazel
+[ -e /opt/quazel ] && isNew= || isNew=yes
 
 command -v caddy >/dev/null || { apt-get update -q && apt-get install -y caddy; }
 id quazel >/dev/null 2>&1 || useradd --system --home-dir $data --shell /usr/sbin/nologin quazel
@@ -75,11 +76,15 @@ systemctl daemon-reload
 systemctl enable quazel
 systemctl restart quazel caddy
 
+[ -z "$isNew" ] || echo "Below $name runs what people paste on boards: it should be a domain of its own, not one below that of your other sites,
+as browsers would send their cookies with what such a page asks of them."
 echo "Quazel starts at https://$name"
-# The first account is made with the link that the service prints.
-for _ in 1 2 3 4 5 6 7 8 9 10; do
+# The first account is made with the link that the service prints. A small server takes its time.
+for _ in $(seq 120); do
   # The link of an earlier start opens nothing any more.
   start=$(systemctl show --property InvocationID --value quazel)
-  if journalctl "_SYSTEMD_INVOCATION_ID=$start" -o cat | grep -E 'runs at|Nobody has'; then break; fi
+  if journalctl "_SYSTEMD_INVOCATION_ID=$start" -o cat | grep -E 'runs at|Nobody has'; then exit; fi
   sleep 1
 done
+echo "It does not answer yet: journalctl -u quazel says why." >&2
+exit 1

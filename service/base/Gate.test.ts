@@ -42,7 +42,7 @@ const signIn = (user: Partial<UserRecord>, password: string) =>
 test('the list of what strangers reach has all of it, and nothing else', () => {
   const open = [...registry.entrances.values()].filter(({ isOpen }) => isOpen);
   expect([...openToStrangers].sort()).toEqual(open.map(({ name }) => name).sort());
-  expect(shareOf('QZ_NewManager.newCall')).toBe(Math.min(...openToStrangers.map(shareOf)));
+  expect(shareOf('QZ_NewManager.newCall')).toBe(0);
 });
 
 testForTeams('a network has its share, which keeps neither others nor its own members waiting', async () => {
@@ -64,7 +64,7 @@ testForTeams('one password tried at many accounts ends soon, but not for whoever
   const { cookies } = await ask('remote/plain/x', { from, body: '' });
   const known = { from, headers: { Cookie: cookies }, body: signIn(ada, 'correct horse') };
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
-  const guesses = Array.from({ length: 60 }, (_, index) => signIn({ username: `user${index}@example.com` }, 'Summer2026'));
+  const guesses = Array.from({ length: 90 }, (_, index) => signIn({ username: `user${index}@example.com` }, 'Summer2026'));
   const answers = await Promise.all(guesses.map((body) => ask('remote/plain/x', { from, body })));
   expect(answers.filter(({ answer }) => answer.includes('Too many attempts')).length).toBeGreaterThan(25);
   expect((await ask('remote/plain/x', { from, body: known.body })).answer).toContain('Too many attempts');

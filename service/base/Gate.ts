@@ -22,8 +22,8 @@ declare module 'fastify' {
 }
 
 const minute = 60_000;
-/** Within ten minutes, by all strangers of a network and at all accounts together. */
-const mostWrongGuesses = 30;
+/** Within ten minutes, by all strangers of a network and at all accounts together: a class may sit there, of whom each is wrong twice. */
+const mostWrongGuesses = 60;
 /** Within a minute, of all that needs an account, or does not exist. */
 const mostRefusals = 6000;
 /** Within a minute. Who does not sign in there is cut off before the next one. */

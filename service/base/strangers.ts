@@ -1,6 +1,3 @@
-/** What a new call or path has too, until somebody finds a reason for more. */
-const usual = 60;
-
 interface Group {
   /** How often a network may ask for each of them within a minute. */
   readonly most: number;
@@ -8,10 +5,13 @@ interface Group {
   readonly names: readonly string[];
 }
 
-/** All that somebody without an account reaches of a service for many computers. Members have no such share. */
+/**
+ * All that somebody without an account reaches of a service for many computers: what does not stand here is closed to them, whatever its
+ * right says. Members have no such share.
+ */
 const groups: readonly Group[] = [
   {
-    most: usual,
+    most: 60,
     why: 'Nobody needs them often.',
     names: [
       'GET /address',
@@ -19,28 +19,17 @@ const groups: readonly Group[] = [
       'GET /call/api/mcpcatalog/wireframe',
       'GET /call/api/push/key',
       'GET /certificate',
-      'GET /confirm',
       'GET /files/app/lattico/fileexport/:name',
       'GET /oembed',
       'GET /oiembed',
       'GET /outbox',
-      'GET /password',
       'GET /safeurlcheck.jsp',
-      'GET /signup',
       'GET /webfonts/v1/webfonts',
       'POST /address',
       'POST /call/api/prototypelite/export/code',
       'POST /call/api/push/rotate',
       'POST /call/api/shapevectorsearch',
-      'POST /checkFirstLogin.jsp',
-      'POST /confirm',
       'POST /forgotPassword.jsp',
-      'POST /password',
-      'POST /signup',
-      'QZ_Authentication.beginProviderSignIn',
-      'QZ_Authentication.checkProviderToken',
-      'QZ_Authentication.send2faOTP',
-      'QZ_Authentication.verifyOTP',
       'QZ_ExportManager.exportAsWire',
       'QZ_FeedbackManager.addFeedback',
       'QZ_ImageManager.listArtwork',
@@ -137,17 +126,28 @@ const groups: readonly Group[] = [
   },
   {
     most: 1200,
-    why: 'A whole office joins or signs in on the same morning. Whoever guesses is stopped before.',
+    why: 'A whole office or class joins, or signs in, on the same morning. Whoever guesses is stopped before.',
     names: [
       'GET /about',
       'GET /',
       'GET /invitation',
       'GET /join',
       'POST /join',
+      'GET /confirm',
+      'GET /password',
+      'GET /signup',
+      'POST /checkFirstLogin.jsp',
+      'POST /confirm',
+      'POST /password',
+      'POST /signup',
       'QZ_Authentication.addSecureKeyHash',
       'QZ_Authentication.checkUser',
       'QZ_Authentication.checkUserDesktop',
       'QZ_Authentication.listProviders',
+      'QZ_Authentication.beginProviderSignIn',
+      'QZ_Authentication.checkProviderToken',
+      'QZ_Authentication.send2faOTP',
+      'QZ_Authentication.verifyOTP',
     ],
   },
   {
@@ -177,7 +177,7 @@ const groups: readonly Group[] = [
 const shares = new Map(groups.flatMap(({ most, names }) => names.map((name) => [name, most] as const)));
 
 /** How many requests of this name a network may send within a minute. */
-export const shareOf = (name: string): number => shares.get(name) ?? usual;
+export const shareOf = (name: string): number => shares.get(name) ?? 0;
 
 /** All names that stand here. */
 export const openToStrangers: readonly string[] = [...shares.keys()];

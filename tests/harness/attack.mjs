@@ -50,6 +50,7 @@ function* file() {
   for (let left = size; left > 0; left -= 2 ** 18) yield Buffer.alloc(2 ** 18);
 }
 
+const countries = Array(200).fill({ name: 'Norway' });
 const someWords = () => Array.from({ length: 200 }, () => Math.random().toString(36).slice(2, 8));
 
 /** How many do it at once, and what. @type {Record<string, [number, () => Promise<void>]>} */
@@ -64,7 +65,10 @@ const attacks = {
   ],
   'searches that take long': [
     150,
-    () => ask('/call/api/shapevectorsearch', { type: 'application/json', body: JSON.stringify({ setid: 'aws6', terms: someWords() }) }),
+    async () => {
+      await ask('/call/api/shapevectorsearch', { type: 'application/json', body: JSON.stringify({ setid: 'aws6', terms: someWords() }) });
+      await ask('/call/api/regions', { type: 'application/json', body: JSON.stringify({ level: 'country', regions: countries }) });
+    },
   ],
   'bare requests': [150, () => ask('/about')],
 };

@@ -14,6 +14,7 @@ import { type Application, type ApplicationOptions, startApplication } from './s
 import { type Computer, startNetwork } from './start-network.ts';
 
 export const host = 'boards.example.test';
+const otherHost = `other.${host}`;
 const packed = join(import.meta.dirname, '../../scripts/server');
 
 /** A service for a team on a server of its own, as the guide sets one up, and computers of people who reach it by its name alone. */
@@ -25,7 +26,8 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
 
   // No authority of the world certifies names of a test.
   const own = `{\n\tadmin off\n\tskip_install_trust\n\tlocal_certs\n\tstorage file_system ${folder}/caddy`;
-  await writeFile(join(folder, 'Caddyfile'), (await readFile(join(packed, 'Caddyfile'), 'utf8')).replace(/^\{$/m, own));
+  const sites = `https://${otherHost} {\n\treverse_proxy 127.0.0.1:8701\n}\n`;
+  await writeFile(join(folder, 'Caddyfile'), (await readFile(join(packed, 'Caddyfile'), 'utf8')).replace(/^\{$/m, own) + sites);
   await cp(join(packed, 'caddy'), join(folder, 'quazel'), { recursive: true });
   const log = { text: '' };
   const follow = (child: ChildProcess) => {
@@ -34,8 +36,9 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
   };
   const env = { QZ_ADDRESS: `https://${host}`, QZ_DATA: data, QZ_AI: 'off', QZ_TRUSTED_MAIL_DOMAINS: '', ...settings };
   let service: ChildProcess;
+  const program = join(inject('build'), 'node', 'service.js');
   const start = () => {
-    service = follow(server.run(process.execPath, [join(inject('build'), 'node', 'service.js')], { env }));
+    service = follow(server.run(process.execPath, [program], { env }));
   };
   start();
   follow(server.run('caddy', ['run', '--config', join(folder, 'Caddyfile'), '--adapter', 'caddyfile'], { env: { HOME: folder } }));
@@ -70,6 +73,13 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       await ended;
     },
     startService: start,
+    /** Another service on the same server, which has nothing to do; answers its address. */
+    async startOther(): Promise<string> {
+      const own = { QZ_ADDRESS: `https://${otherHost}`, QZ_DATA: join(folder, 'other'), QZ_SERVICE_PORT: '8701' };
+      const { stderr } = server.run(process.execPath, [program], { env: { ...env, ...own } });
+      await once(stderr as Readable, 'data');
+      return `https://${otherHost}/`;
+    },
     /** In MB, what the service holds in memory. */
     async memory(): Promise<number> {
       const [, size] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${service.pid}/status`, 'utf8')) ?? [];

@@ -53,7 +53,9 @@ export default {
 
     [`POST /${regionsPath}` as const]: form(
       { level: text, regions: z.array(z.object({ name: text.optional(), iso: text.optional() })).max(mostRegions) },
-      anybody((service, { level, regions }) => service.use(Beside).run('findRegions', { level, regions })),
+      anybody(async (service, { level, regions, reply }) =>
+        reply.type('application/json').send(await service.use(Beside).run('findRegions', { level, regions })),
+      ),
     ),
 
     /** The best known place of that name, with `others`; an empty answer when there is none. */
