@@ -253,7 +253,7 @@ test.skipIf(whyNoNetwork)(
   async () => {
     const { one, other } = await startNetwork(host, ['one', 'other']);
     const folder = await mkdtemp(join(tmpdir(), 'quazel-packed-'));
-    onTestFinished(() => rm(folder, { recursive: true }));
+    onTestFinished(() => rm(folder, { recursive: true }), 600_000);
     const packed = join(folder, 'server.tar');
     execFileSync(process.execPath, [join(import.meta.dirname, '..', 'scripts', 'server.mjs'), packed]);
     execFileSync('tar', ['-xf', packed, '-C', folder]);

@@ -39,10 +39,11 @@ export class EmptyServer {
     chmodSync(this.folder, 0o755);
     this.write('/usr/local/bin/systemctl', systemctl);
     this.write('/usr/local/bin/journalctl', '#!/bin/sh\ncat /var/lib/service.log');
+    // It has tens of thousands of files, which a busy disk takes its time for.
     onTestFinished(async () => {
       await this.run('systemctl stop quazel');
       rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
-    });
+    }, 600_000);
   }
 
   /** Where a path of the server lies on this machine. */
