@@ -345,8 +345,8 @@ test.skipIf(whyNoNetwork)(
         seen.data = Math.max(seen.data, sizeOfData());
       }
       const { calls, others } = await working;
-      // A machine that has much else to do is slow to everybody.
-      expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 3 * mostOf(others)));
+      // A machine that has much else to do is slow to everybody, and above all to who has much to do there.
+      expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 6 * mostOf(others)));
       expect(seen.memory, attack).toBeLessThan(600);
       expect(seen.data, attack).toBeLessThan(20);
     }

@@ -30,8 +30,7 @@ export class Beside {
 
   async #start(filename: string): Promise<Piscina> {
     const { Piscina } = await import('piscina');
-    // Where the processor has too little time for all, the thread that answers everybody comes first.
-    const threads = new Piscina({ filename, minThreads: 0, maxThreads: 2, idleTimeout: 600_000, niceIncrement: 10 });
+    const threads = new Piscina({ filename, minThreads: 0, maxThreads: 2, idleTimeout: 600_000 });
     // It is replaced by another; the work that it had fails.
     threads.on('error', (error) => this.service.report(`A thread has ended: ${error.stack}`));
     this.service.lifetime.addEventListener('abort', () => void threads.destroy());

@@ -12,7 +12,7 @@ import { HeldAnswers } from './HeldAnswers.ts';
 import { inTurns } from './one-at-a-time.ts';
 import { publicAddress } from './origins.ts';
 import { callerOf } from './requests.ts';
-import { shareOf } from './strangers.ts';
+import { mostRefusals, mostSockets, mostWrongGuesses, shareOf } from './strangers.ts';
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -22,12 +22,6 @@ declare module 'fastify' {
 }
 
 const minute = 60_000;
-/** Within ten minutes, by all strangers of a network and at all accounts together: a class may sit there, of whom each is wrong twice. */
-const mostWrongGuesses = 60;
-/** Within a minute, of all that needs an account, or does not exist. */
-const mostRefusals = 6000;
-/** Within a minute. Who does not sign in there is cut off before the next one. */
-const mostSockets = 600;
 /** In bytes. */
 const roomOfMembers = 2 ** 30;
 /** In milliseconds: a request has an end where nothing moves for so long, and where it takes so long in all. */
@@ -76,8 +70,8 @@ export class Gate {
       if (!asker().isStranger) return;
       if (!raw.complete) void dropSlowly(raw);
       if (typeof payload === 'string' || Buffer.isBuffer(payload)) this.hold(reply, payload.length);
-      // Whoever is refused at once asks again at once.
-      if ([401, 403, 429].includes(reply.statusCode)) await pause(1000);
+      // Whoever is refused at once asks again at once, and a hundred whose pause ended together would come together.
+      if ([401, 403, 429].includes(reply.statusCode)) await pause(1000 * (1 + Math.random()));
     });
   }
 

@@ -181,3 +181,10 @@ export const shareOf = (name: string): number => shares.get(name) ?? 0;
 
 /** All names that stand here. */
 export const openToStrangers: readonly string[] = [...shares.keys()];
+
+/** Within ten minutes, by all strangers of a network and at all accounts together: a class may sit there, of whom each is wrong twice. */
+export const mostWrongGuesses = 60;
+/** Within a minute, of all that needs an account, or does not exist. */
+export const mostRefusals = 6000;
+/** Within a minute, to the rooms, notices and meetings of members. Who does not sign in there is cut off before the next one. */
+export const mostSockets = 600;
