@@ -117,3 +117,15 @@ test('what its owner makes of confirmed words is never taken back for them', asy
   await page.getByLabelText('Folder').click();
   expect(field.value).toBe('/home');
 });
+
+test('words that the owner of their field has kept, too, go on as one text', async () => {
+  const box = document.createElement('textarea');
+  box.ariaLabel = 'Prompt';
+  for (const more of ['A boat', ' with a sail', ' and oars']) {
+    document.querySelector('main')?.append(box);
+    await write('Prompt', `{End}${more}`);
+    box.remove();
+    await keepTyped();
+  }
+  expect(await wordsKept()).toEqual(['A boat with a sail and oars']);
+});

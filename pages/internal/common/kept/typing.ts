@@ -164,8 +164,13 @@ export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
 const newTyped = { isGoingOn: false, isLeft: false, isDecided: false, wasDecided: false };
 
-function join(field: HTMLElement, first: string): void {
-  typed.set(field, { ...newTyped, id: crypto.randomUUID(), ...placeOf(field), first, words: first });
+function join(field: HTMLElement, now: string): void {
+  const where = placeOf(field);
+  // The owner of the field may have kept the words that were left there, too: they go on.
+  const before = [...left.values()].find(({ place, words }) => place === where.place && words === now);
+  if (before) left.delete(before.id);
+  const { id = crypto.randomUUID(), first = now, words: kept } = before ?? {};
+  typed.set(field, { ...newTyped, ...where, id, first, words: now, kept });
 }
 
 /** Sees what has become of each field since the last time: before its user does the next thing, and after. */
