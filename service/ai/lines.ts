@@ -67,14 +67,5 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }
 
-/** A line whose time stands behind it, as in "Order desks (2027-04-15)". */
-export const withTime = (text: string, time: string | undefined): string => (time ? `${text} (${time})` : text);
-
-/** The text and the time of such a line; brackets with anything else belong to the text. */
-export function splitTime(line: string): { text: string; time: string } {
-  const [, text = line, time = ''] = /^(.*\S)\s*\((?:due |until )?(\d{4}[\d\s:–to-]*)\)$/.exec(line) ?? [];
-  return { text: text.trim(), time };
-}
-
 /** The day on this machine, like 2027-03-14. */
 export const dayOf = (date: Date): string => date.toLocaleDateString('sv').padStart(10, '0');
