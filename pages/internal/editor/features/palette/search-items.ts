@@ -9,12 +9,14 @@ export function searchItems(text: string, items: readonly QZ_ComponentItem[]): Q
   const wanted = text.trim().toLowerCase();
   // Who looks for slides means a slide.
   const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
-  const placeIn = (text: string) => {
-    const places = forms.map((form) => ` ${text} `.toLowerCase().split(` ${form} `, 2));
-    return Math.min(...places.map(([before = '', after]) => (after === undefined ? Number.MAX_SAFE_INTEGER : before.split(' ').length)));
+  const placeOf = ({ l, words = '' }: QZ_ComponentItem) => {
+    const places = forms.map((form) => ` ${l} ${words} `.toLowerCase().split(` ${form} `, 2));
+    const place = Math.min(
+      ...places.map(([before = '', after]) => (after === undefined ? Number.MAX_SAFE_INTEGER : before.split(' ').length)),
+    );
+    // A grid is first of all a table, and a board table is one of a sort.
+    return place > 1 && place <= l.split(' ').length ? place + 0.5 : place;
   };
-  // A grid is first of all a table, before anything that has the word further on in its name.
-  const placeOf = ({ l, words = '' }: QZ_ComponentItem) => Math.min(placeIn(l), placeIn(words) + 0.5);
   const found = forms.flatMap((form) => {
     const like = fuzzysort.go(form, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
     return like.filter(isLike(form));
