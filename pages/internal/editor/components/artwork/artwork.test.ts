@@ -85,7 +85,7 @@ test('a font icon takes another glyph, by keyboard too, and one undo brings the 
   const { editor, add } = await canvasAtHand();
   const icon = await add<QZ_Icon>('QZ_Icon_html', { x: 50, y: 50 });
   editor.selectItems([icon]);
-  await screen.getByRole('button', { name: 'Icon', exact: true }).click();
+  await screen.getByRole('button', { name: /^Icon: / }).click();
   await screen.getByLabelText('Search icons').fill('anchor');
   await screen.getByLabelText('Category').selectOptions('Weather');
   await expect.element(screen.getByLabelText('Search icons')).toHaveValue('');

@@ -6,10 +6,10 @@ import type { Icon } from '../base/properties.ts';
 
 /** Shows an icon by its name, and lets the user choose another one or, unless it `isNeeded`, none. */
 export function iconBox(label: string, property: Property<string>, { isNeeded = false } = {}): TemplateResult {
-  const name = glyphName(property.value);
+  const name = glyphName(property.value).replaceAll('-', ' ') || 'Choose an icon';
   return html`<div class="qz-line is-wide">
-    <button class="qz-field qz-grow" aria-label=${label} title=${label} aria-haspopup="dialog" @click=${choose(property)}>
-      ${glyph(property.value)}<span class="qz-grow qz-clip">${name.replaceAll('-', ' ') || 'Choose an icon'}</span>
+    <button class="qz-field qz-grow" aria-label="${label}: ${name}" title=${label} aria-haspopup="dialog" @click=${choose(property)}>
+      ${glyph(property.value)}<span class="qz-grow qz-clip">${name}</span>
     </button>
     ${isNeeded ? '' : removeButton(label, property)}
   </div>`;

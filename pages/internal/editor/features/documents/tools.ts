@@ -11,6 +11,7 @@ import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { mayExport } from '../../model/may-export.ts';
+import { titled } from '../../powerups/writing/export-pdf.ts';
 import { showContents } from '../../powerups/writing/rich-text/contents.ts';
 import type { DocsController } from './DocsController.ts';
 
@@ -112,12 +113,14 @@ export const toolOperations = {
     const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print' });
     sheet.dataset.theme = 'light';
     sheet.append(this.text.view.dom.cloneNode(true));
+    for (const control of sheet.querySelectorAll('button')) control.remove();
     document.body.append(sheet);
     try {
       await Promise.allSettled([...sheet.querySelectorAll('img')].map((image) => image.decode()));
-      if (!isInApplication) return print();
-      const file = new Blob([await shell.printToPdf()], { type: 'application/pdf' });
-      downloadWithNotice(file, sanitizeFilename(`${this.document.title.slice(0, 200)}.pdf`, 'Document.pdf'));
+      const { title } = this.document;
+      if (!isInApplication) return await titled(title, async () => print());
+      const file = new Blob([await titled(title, () => shell.printToPdf())], { type: 'application/pdf' });
+      downloadWithNotice(file, sanitizeFilename(`${title.slice(0, 200)}.pdf`, 'Document.pdf'));
     } finally {
       sheet.remove();
     }

@@ -19,7 +19,8 @@ export function renderMonthView(shown: Shown): unknown {
 export function linesPerDay(ground: Element): number | undefined {
   const list = ground.querySelector('.calendar-day > div');
   if (!list?.clientHeight) return undefined;
-  return Math.max(1, Math.floor(list.clientHeight / Number.parseFloat(getComputedStyle(list).gridAutoRows)));
+  const [least] = /[\d.]+/.exec(getComputedStyle(list).gridAutoRows) ?? [];
+  return Math.max(1, Math.floor(list.clientHeight / Number(least)));
 }
 
 function cell(shown: Shown, day: Date): unknown {

@@ -83,3 +83,14 @@ test('a word typed into random markdown changes nothing else, as another program
     view.destroy();
   }
 });
+
+test('what a program noted above the text stands nowhere in it, and stays', () => {
+  const text = '---\ntitle: Plan\ntags:\n  - spring\n---\n# Plan\n\nWe begin.\n';
+  const nothing = () => undefined;
+  const view = new WrittenView(text, { noteWritten: nothing, noteSelection: nothing, takeFiles: nothing, addMedia: nothing });
+  const { state } = view.editor;
+  view.editor.view.dispatch(state.tr.insertText(' Soon.', state.doc.content.size - 1));
+  expect(view.editor.getText({ blockSeparator: '\n' }).trim()).toBe('Plan\nWe begin. Soon.');
+  expect(view.read()).toBe(text.replace('begin.', 'begin. Soon.'));
+  view.destroy();
+});

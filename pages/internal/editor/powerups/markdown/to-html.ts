@@ -69,7 +69,7 @@ export interface Block {
 /** The blocks of a document, and what follows the last one. */
 export function blocksOf(text: string): { readonly blocks: readonly Block[]; readonly rest: string } {
   const source = text.replace(/\r\n?/g, '\n');
-  const tokens = marked.lexer(source);
+  const tokens = tokensOf(source);
   const blocks: Block[] = [];
   let place = 0;
   let end = 0;
@@ -87,7 +87,15 @@ export function blocksOf(text: string): { readonly blocks: readonly Block[]; rea
   return { blocks, rest: source.slice(end) };
 }
 
-export const markdownToHTML = (text: string): string => marked.parse(text, { async: false });
+export const markdownToHTML = (text: string): string => marked.parser(tokensOf(text));
+
+function tokensOf(text: string): Token[] {
+  const [raw] = frontMatter.exec(text) ?? [];
+  return raw ? [{ type: 'def', raw } as Token, ...marked.lexer(text.slice(raw.length))] : marked.lexer(text);
+}
+
+/** What programs note above a text for themselves, between two lines of dashes. */
+const frontMatter = /^---\r?\n(?:(?:[ \t]*(?:[\w-]+:|- |#).*|[ \t]*)\r?\n)+---(?:\r?\n|$)/;
 
 /** The paragraphs of a list whose items lie close together are none to the parser. */
 const asParagraph = (token: Token): Token => (token.type === 'text' ? ({ ...token, type: 'paragraph' } as Token) : token);

@@ -129,7 +129,19 @@ test('as SVG a page brings its labelled boxes with their words and shadows, its 
   const box = (type: string, eid: string, ...values: string[]) =>
     `<component type="QZ_${type}" eid="${eid}" cid="${eid}" x="20" y="10" w="200" h="60"><settings>${values.join('')}</settings></component>`;
   const pageOf = (...boxes: string[]) => `<component type="Page"><children>${boxes.join('')}</children></component>`;
-  const designData = encodeDocument({ pages: [{ w: 200, h: 32, els: [{ type: 'text', text: 'Fair' }] }] });
+  const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==';
+  const designData = encodeDocument({
+    pages: [
+      {
+        w: 200,
+        h: 32,
+        els: [
+          { type: 'text', text: 'Fair' },
+          { type: 'image', src: dot, w: 9, h: 9 },
+        ],
+      },
+    ],
+  });
   const button = box('Rectangle2', 'r', property('text', 'Pay &amp;amp; go'), property('shadowType', 'bottom'));
   const pages = {
     first: pageOf(button, box('Design_ID', 'd', property('designData', designData))),
@@ -145,6 +157,7 @@ test('as SVG a page brings its labelled boxes with their words and shadows, its 
   const drawing = new DOMParser().parseFromString(String(write.mock.calls[0]?.[0]), 'image/svg+xml');
   expect(drawing.documentElement.localName).toBe('svg');
   expect([...drawing.querySelectorAll('text')].map(({ textContent }) => textContent)).toEqual(['Our shop', 'Pay & go', 'Fair']);
+  expect(drawing.querySelector('image')?.getAttributeNS('http://www.w3.org/1999/xlink', 'href')).toMatch(/^data:/);
   const shadow = drawing.querySelector('[filter]')?.getAttribute('filter')?.slice(5, -1);
   expect(drawing.querySelector(`filter[id="${shadow}"] feGaussianBlur`)).not.toBeNull();
 });

@@ -15,8 +15,11 @@ export function svgOf(root: FigmaNode): string {
   const { width, height } = root;
   const defs: Markup[] = [];
   const drawn = draw({ ...root, x: 0, y: 0 }, defs);
-  const box = { xmlns: 'http://www.w3.org/2000/svg', width, height, viewBox: `0 0 ${width} ${height}` };
-  return tag('svg', box, defs.length > 0 ? tag('defs', {}, ...defs) : none, drawn);
+  const names = { xmlns: 'http://www.w3.org/2000/svg', 'xmlns:xlink': 'http://www.w3.org/1999/xlink' };
+  const box = { ...names, width, height, viewBox: `0 0 ${width} ${height}` };
+  const drawing = tag('svg', box, defs.length > 0 ? tag('defs', {}, ...defs) : none, drawn);
+  // Inkscape knows the address of a picture by its older name only.
+  return drawing.replaceAll(/(<image\b[^<>]*?) href="/g, '$1 xlink:href="');
 }
 
 function draw(node: FigmaNode, defs: Markup[]): Markup {

@@ -62,13 +62,13 @@ test.each([
 ])('%s is written as %s', (formula, written) => expect(writeFormula(formula)).toBe(written));
 
 /** What another program calculates, as numbers or as it shows them. */
-async function elsewhere(sheet: Partial<Sheet>, format: 'raw' | 'preserve'): Promise<string[][]> {
+async function elsewhere(sheet: Partial<Sheet>, format: 'raw' | 'preserve', calculates = true): Promise<string[][]> {
   const whole = readSheet(sheet);
   const calculation = new Calculation(whole.data);
   const file = await writeWorkbook(whole, (id) => textOf(calculation.resultOf(id)));
   const bytes = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''));
   const options = [
-    '--recalc',
+    ...(calculates ? ['--recalc'] : []),
     '--import-type=Gnumeric_Excel:xlsx',
     '--export-type=Gnumeric_stf:stf_assistant',
     '-O',
@@ -100,6 +100,11 @@ test('another program shows currencies, dates and percentages as they look here,
     'preserve',
   );
   expect(rows.flat()).toEqual(['€1,200.00', '05 Mar 2024', '50.0%', '12 apples', '0049151', '1262', '$1,234.5', '2469', '50%']);
+});
+
+test('a program that calculates nothing shows what formulas came to here', async () => {
+  const data = { A1: '2', B1: '=A1*1.5', C1: '=CONCATENATE("<",A1)', D1: '=A1>1', E1: '2026-02-03', F1: '=E1+30', G1: '=1/0' };
+  expect(await elsewhere({ data }, 'preserve', false)).toEqual([['2', '3', '<2', 'TRUE', '2026-02-03', '2026-03-05', '#NUM!']]);
 });
 
 test('another program counts days and empty cells as they count here', async () => {

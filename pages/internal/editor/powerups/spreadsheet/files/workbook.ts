@@ -1,5 +1,7 @@
 import { colord } from 'colord';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import writeExcelFile, { type CellObject } from 'write-excel-file/universal';
+import { hvoEscapeXMLText } from '#common/utils/escaping.ts';
 import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import {
   type CellValue,
@@ -27,8 +29,34 @@ export async function writeWorkbook(sheet: Sheet, resultOf: (id: string) => Cell
   const rows = Array.from({ length: end.row + 1 }, (_, row) => Array.from({ length: end.col + 1 }, (_, col) => cell(row, col)));
   // A character of the usual font takes seven pixels, beside five at the edges.
   const columns = Array.from({ length: end.col + 1 }, (_, col) => ({ width: ((sheet.columnWidths[col] ?? columnWidth) - 5) / 7 }));
-  return writeExcelFile(rows, { columns, sheet: 'Sheet1' }).toBlob();
+  return withResults(await writeExcelFile(rows, { columns, sheet: 'Sheet1' }).toBlob(), resultOf);
 }
+
+/** Programs that do not calculate, such as a preview, show what stands beside a formula. */
+async function withResults(file: Blob, resultOf: (id: string) => CellValue): Promise<Blob> {
+  const parts = unzipSync(new Uint8Array(await file.arrayBuffer()));
+  const name = 'xl/worksheets/sheet1.xml';
+  const cells = strFromU8(parts[name] ?? new Uint8Array()).replaceAll(
+    /<c r="([A-Z]+\d+)"([^>]*)>(<f>[^<]*<\/f>)<\/c>/g,
+    (_, id: string, look: string, formula: string) => {
+      const [type, value] = storedResult(resultOf(id));
+      return `<c r="${id}"${look}${type && ` t="${type}"`}>${formula}<v>${hvoEscapeXMLText(value)}</v></c>`;
+    },
+  );
+  return new Blob([zipSync({ ...parts, [name]: strToU8(cells) }) as BlobPart], { type: file.type });
+}
+
+function storedResult(result: CellValue): [type: string, value: string] {
+  const text = String(result);
+  if (momentFormat(text))
+    return ['', String((Date.parse(`${text.replace(' ', 'T')}${text.includes(' ') ? 'Z' : ''}`) - firstDay) / 86_400_000)];
+  if (/^(TRUE|FALSE)$/.test(text)) return ['b', String(Number(text === 'TRUE'))];
+  if (text.startsWith('#')) return ['e', text];
+  return text !== '' && String(Number(text)) === text ? ['', text] : ['str', text];
+}
+
+/** From which other programs count. */
+const firstDay = Date.UTC(1899, 11, 30);
 
 function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameters<typeof colorOf>[0]): CellObject {
   const { data, cellFormats, cellFormatOptions } = sheet;
