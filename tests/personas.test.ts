@@ -160,7 +160,7 @@ test('a persona that was picked on the board proposes, and makes what is taken o
   await shoot(ada, 'changed');
   for (const _ of ['the change', 'what was made']) await ada.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(made).toEqual(['QZ_AIConceptBuilder_ID']);
-  await shoot(ada, 'changed');
+  expect([await dock.getByText('It is darker now.').count(), await dock.getByText('Stopped').count()]).toEqual([1, 0]);
 });
 
 test('who may not add pictures to the project is offered none, in a proposal that others share too', async () => {

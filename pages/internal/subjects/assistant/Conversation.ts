@@ -71,6 +71,8 @@ export class Conversation {
   toolLabel = '';
   /** What the window has said of the last answer, which the service does not know yet. */
   notDone = '';
+  /** All that the last turn has said to its end, above its steps and below. One that was stopped has none. */
+  answer: string | undefined;
   /** The last turn has ended without an answer, or with half of one. */
   hasFailed = false;
   /** Names the running turn. What comes of any other is lost. */
@@ -141,6 +143,7 @@ export class Conversation {
     this.thinking = true;
     this.streamingReply = false;
     this.hasFailed = false;
+    this.answer = undefined;
     this.toolLabel = '';
     this.said = '';
     this.saidAbove = 0;
@@ -229,6 +232,7 @@ export class Conversation {
   completeResponse(reply: AssistantReply): void {
     const { lastXResponse: answer, said, saidAbove } = this;
     const above = said.slice(0, saidAbove);
+    this.answer = reply.answer ?? said;
     const words = reply.answer?.startsWith(above) ? reply.answer.slice(saidAbove) : reply.answer;
     if (answer) answer.message = withArticle(words ?? answer.message ?? '', reply);
     // After its last step nothing more was said.

@@ -408,8 +408,9 @@ export class PersonaChat extends BoardAssistant {
     }
     const { lastXResponse: answer } = conversation;
     view.following.toStartOf(answer && view.elementOf(answer));
-    if (this.carried) this.report(answer?.message ?? stopped);
-    if (this.local) this.keep(this.local, answer?.message ?? '');
+    const said = conversation.answer || answer?.message;
+    if (this.carried) this.report(said ?? stopped);
+    if (this.local) this.keep(this.local, said ?? '');
   }
 
   protected override headTools(): unknown {
