@@ -98,4 +98,63 @@ await testWishes([
     answer: [{ do: 'remove', line: 4 }],
     becomes: { generatedDoc: 'total = 1 + 2\n\nprint(total)\n', codeLanguage: 'Python', codeTitle: 'Sum' },
   },
+  {
+    in: 'genvideoscript',
+    wish: 'scene 1: the fair; scene 2: the cake',
+    answer: { lines: [{ scene: 2, say: 'There is cake, too.' }] },
+    becomes: [{ scene: 2, say: 'There is cake, too.' }],
+  },
+  {
+    in: 'genreview',
+    wish: 'only the colours',
+    answer: { summary: 'Calm.', strengths: [], improvements: [], overallscore: 8 },
+    becomes: { summary: 'Calm.', overallscore: 8 },
+  },
+  {
+    in: 'genbyoc',
+    wish: 'our opening hours (9–5)',
+    answer: { title: 'Hours', html: '<p>9–5</p>' },
+    becomes: { title: 'Hours', generatedbyoc: '<p>9–5</p>' },
+  },
+  {
+    in: 'genideaskill',
+    wish: 'short mails to customers',
+    answer: {
+      name: 'Mails',
+      description: 'Short mails',
+      instructions: 'Three sentences.',
+      question: 'To whom?',
+      picture: 'letter',
+      tags: [],
+    },
+    becomes: { name: 'Mails', systemPrompt: 'Three sentences.', placeholderText: 'To whom?' },
+  },
+  {
+    in: 'QZ_ScatterChart',
+    wish: 'Oslo has 0.7 million people and costs 14, Rome 2.8 and 11',
+    answer: {
+      title: 'Cities',
+      axes: { x: 'People', y: 'Rent', size: 'Size' },
+      points: [
+        { name: 'Oslo', x: 0.7, y: 14, size: 1 },
+        { name: 'Rome', x: 2.8, y: 11, size: 1 },
+      ],
+    },
+    becomes: { title: 'Cities', data: 'Legends,People,Rent\nOslo,0.7,14\nRome,2.8,11' },
+  },
+  {
+    in: 'QZ_AIConceptBuilder_ID',
+    wish: 'somebody who knows bread',
+    answer: {
+      ...{
+        role: 'Baker',
+        name: 'Ida',
+        description: 'Bakes',
+        instructions: 'Ask for the flour first, and for the oven.',
+        questions: ['Which flour?', 'How warm?'],
+      },
+      ...{ category: 'general', picture: 'bread' },
+    },
+    becomes: [{ name: 'Ida', builderRole: 'Baker', starterQuestions: ['Which flour?', 'How warm?'] }],
+  },
 ]);

@@ -88,7 +88,10 @@ function phrasesIn(content: unknown): string[] {
 const plain = (text: string) => text.replaceAll(/<[^>]*>|\\+n?|[\s/]+/g, '');
 
 function contentOf(fields: Record<string, unknown>): unknown {
-  const read = Object.entries(fields).map(([name, value]) => [name, /^[[{]/.test(String(value)) ? JSON.parse(String(value)) : value]);
+  const read = Object.entries(fields).map(([name, value]) => [
+    name,
+    typeof value === 'string' && /^[[{]/.test(value) ? JSON.parse(value) : value,
+  ]);
   const [[, first] = []] = read;
   return read.length === 1 && typeof first === 'object' ? first : Object.fromEntries(read);
 }
