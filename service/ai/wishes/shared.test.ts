@@ -157,4 +157,12 @@ await testWishes([
     },
     becomes: [{ name: 'Ida', builderRole: 'Baker', starterQuestions: ['Which flour?', 'How warm?'] }],
   },
+  {
+    in: 'genwhiteboard',
+    wish: 'what was good on our trip',
+    // Notes on a section have the colour of its theme.
+    with: { themeAccent: '#11808a' },
+    answer: { title: 'Trip', columns: [{ name: 'Good', notes: ['Sun'] }] },
+    becomes: { generatedui: { c: [{ text: 'Good' }, { text: 'Sun', fc: ['#d6f7fa'] }] } },
+  },
 ]);
