@@ -7,7 +7,7 @@ import type { Talker } from '#service/ai/assistant/converse.ts';
 import { Memory } from '#service/ai/assistant/Memory.ts';
 import type { PageHands } from '#service/ai/assistant/PageHands.ts';
 import { answerOnPage, type Place } from '#service/ai/assistant/page-turn.ts';
-import { Model } from '#service/ai/Model.ts';
+import { Model } from '#service/ai/model/Model.ts';
 import { brandOf } from '#service/managers/brand-kits/brand-of.ts';
 import { sentenceOf } from '#service/Refusal.ts';
 import { AutomationWork } from './AutomationWork.ts';

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 import type { AgentWork } from '#contract/automations/agent-work.ts';
-import type { Model } from '#service/ai/Model.ts';
+import type { Model } from '#service/ai/model/Model.ts';
 import { sentenceOf } from '#service/Refusal.ts';
 
 /** How long it rests when the service cannot be reached, in milliseconds. */

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
-import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '#service/ai/Model.ts';
-import { unusable } from '#service/ai/problems.ts';
+import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '#service/ai/model/Model.ts';
+import { unusable } from '#service/ai/model/problems.ts';
 import { Refusal } from '#service/Refusal.ts';
 import { endCommand, startCommand } from './user-command.ts';
 

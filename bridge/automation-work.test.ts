@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { Model } from '#service/ai/Model.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { Model } from '#service/ai/model/Model.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { startTestService } from '#service/startTestService.ts';
 import { AutomationWork } from './AutomationWork.ts';
 

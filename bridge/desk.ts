@@ -1,5 +1,5 @@
 import { artifactFiles } from '#contract/ai/agent-frames.ts';
-import { needsProject } from '#service/ai/problems.ts';
+import { needsProject } from '#service/ai/model/problems.ts';
 import type { Desk } from '#service/ai/Requests.ts';
 import { shrunk } from '#service/managers/ai/pictures.ts';
 import { Refusal } from '#service/Refusal.ts';

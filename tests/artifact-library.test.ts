@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

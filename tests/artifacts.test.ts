@@ -8,7 +8,7 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import { type Scripted, startTestModel } from '#service/ai/startTestModel.ts';
+import { type Scripted, startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { openWorkspace, row } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';

@@ -9,7 +9,7 @@ import { exampleAutomation as blank } from '#contract/automations/shape.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { startTestApp } from '#service/connectors/startTestApp.ts';
 import { killService } from './harness/kill-service.ts';
 import { openWorkspace } from './harness/open-workspace.ts';

@@ -5,7 +5,7 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
-import { type Scripted, startTestModel } from '#service/ai/startTestModel.ts';
+import { type Scripted, startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';

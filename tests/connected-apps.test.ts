@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { scriptedCall, startTestModel } from '#service/ai/startTestModel.ts';
+import { scriptedCall, startTestModel } from '#service/ai/model/startTestModel.ts';
 import { startTestMail } from '#service/connectors/mail/startTestMail.ts';
 import { ask } from './harness/ask.ts';
 import { openProject } from './harness/open-project.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';

@@ -7,7 +7,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { application } from '#service/base/origins.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';

@@ -6,7 +6,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask } from './harness/ask.ts';
 import { glimpse } from './harness/glimpse.ts';

@@ -7,7 +7,7 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_AIPromptBox_ID } from '#editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';

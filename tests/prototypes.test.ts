@@ -9,7 +9,7 @@ import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeSt
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_PrototypeLite_ID } from '#editor/powerups/prototype/QZ_PrototypeLite_ID.ts';
 import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';

@@ -5,7 +5,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';

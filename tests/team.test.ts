@@ -9,7 +9,7 @@ import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts'
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { registry } from '#service/base/Registry.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';

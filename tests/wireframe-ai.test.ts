@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTestModel, type TestRequest } from '#service/ai/startTestModel.ts';
+import { startTestModel, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';
 

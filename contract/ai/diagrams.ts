@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { figures } from '../diagram.ts';
-import { name } from './limits.ts';
+import { name } from '#contract/ai/limits.ts';
+import { figures } from '#contract/diagram.ts';
 
 // Diagrams as a model writes them. Things are called by their ids, as several may have one name.
 

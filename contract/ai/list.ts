@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { name } from './limits.ts';
+import { name } from '#contract/ai/limits.ts';
 
 /** What a poll, a wheel and a board of ideas hold. */
 export const list = z.object({ title: z.string(), items: z.array(name).min(1) });

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { RAMPS } from '../powerups/region-colors.ts';
-import { lineStyles, MAX_SHAPES } from '../powerups/strategy-shapes.ts';
-import { hex } from './colors.ts';
-import { name } from './limits.ts';
+import { hex } from '#contract/ai/colors.ts';
+import { name } from '#contract/ai/limits.ts';
+import { RAMPS } from '#contract/powerups/region-colors.ts';
+import { lineStyles, MAX_SHAPES } from '#contract/powerups/strategy-shapes.ts';
 
 // Maps as a model writes them: it names places, and the search for places knows where they are.
 

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { day, name } from './limits.ts';
+import { day, name } from '#contract/ai/limits.ts';
 
 // The planning boards as a model writes them. Ids, and moments in time, are given to them afterwards. What an answer leaves out is not there.
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { aligns, type FieldType, fieldTypes } from '../powerups/boardtable/document.ts';
-import { name } from './limits.ts';
+import { name } from '#contract/ai/limits.ts';
+import { aligns, type FieldType, fieldTypes } from '#contract/powerups/boardtable/document.ts';
 
 const rows = z.array(z.array(z.string()).min(1)).min(1);
 const isEven = ({ columns, rows }: { readonly columns: readonly unknown[]; readonly rows: readonly (readonly unknown[])[] }) =>

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { hex } from './colors.ts';
-import { name } from './limits.ts';
+import { hex } from '#contract/ai/colors.ts';
+import { name } from '#contract/ai/limits.ts';
 
 const topic = z
   .object({

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { name } from './limits.ts';
+import { name } from '#contract/ai/limits.ts';
 
 export const markdown = z.object({ markdown: name });
 

@@ -4,7 +4,7 @@ import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
-import { Model } from './Model.ts';
+import { Model } from './model/Model.ts';
 import { Together } from './Together.ts';
 
 /** In the place of a reason: nobody waits for the answer any more. */

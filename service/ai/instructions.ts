@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { thingNames, thingOf } from '#contract/ai/things.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
-import type { Example } from './Model.ts';
-import type { Settings } from './servers.ts';
+import type { Example } from './model/Model.ts';
+import type { Settings } from './model/servers.ts';
 
 const texts = new Map(
   Object.entries(import.meta.glob<string>('./{writers,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' })).map(

@@ -1,8 +1,8 @@
 import type { z } from 'zod';
 import type { AnswerData } from '#contract/ai/answers.ts';
 import type { ClassOf } from '#contract/ai/things.ts';
-import type { Brand } from './brand.ts';
-import type { Asked } from './Model.ts';
+import type { Brand } from './layouts/brand.ts';
+import type { Asked } from './model/Model.ts';
 
 /** What a window asks for, besides the words. */
 export interface Wanted {

@@ -4,8 +4,8 @@ import { changes, type LineChange } from '#contract/ai/changes.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
 import { instructionsOf, todayInWords } from './instructions.ts';
-import { changeLines, numbered, WrongForm } from './lines.ts';
-import type { Asked, FillRequest, Model } from './Model.ts';
+import { changeLines, numbered, WrongForm } from './lines/lines.ts';
+import type { Asked, FillRequest, Model } from './model/Model.ts';
 import type { Changing, ContentWriter, Wanted } from './writer.ts';
 
 export { instructionsOf } from './instructions.ts';

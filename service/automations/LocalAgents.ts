@@ -1,8 +1,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AgentWork } from '#contract/automations/agent-work.ts';
-import { check, type FillRequest, Model } from '../ai/Model.ts';
-import { unusable } from '../ai/problems.ts';
+import { check, type FillRequest, Model } from '../ai/model/Model.ts';
+import { unusable } from '../ai/model/problems.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { type Tables, userColumn } from '../store/Database.ts';

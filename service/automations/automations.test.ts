@@ -9,7 +9,7 @@ import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.t
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '../ai/startTestModel.ts';
+import { startTestModel } from '../ai/model/startTestModel.ts';
 import { Refusal } from '../Refusal.ts';
 import { startTestService } from '../startTestService.ts';
 import { Apps, type Connector } from './apps.ts';

@@ -7,7 +7,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
-import { startTestModel } from '../ai/startTestModel.ts';
+import { startTestModel } from '../ai/model/startTestModel.ts';
 import { startTestService } from '../startTestService.ts';
 import { startTestMail } from './mail/startTestMail.ts';
 import { startTestApp } from './startTestApp.ts';

@@ -5,7 +5,7 @@ import { brandOf } from '../../managers/brand-kits/brand-of.ts';
 import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
-import type { Model } from '../Model.ts';
+import type { Model } from '../model/Model.ts';
 import { type Asking, type AskingSocket, Requests, tellWindow } from '../Requests.ts';
 import type { Talker } from './converse.ts';
 import { answerOnDashboard, type FindPacks } from './dashboard-turn.ts';

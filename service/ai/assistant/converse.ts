@@ -2,8 +2,8 @@ import type { ModelMessage, ToolSet } from 'ai';
 import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
 import type { WindowCall } from '#contract/ai/hands.ts';
 import { Refusal } from '../../Refusal.ts';
-import { type Model, type Said, withContent } from '../Model.ts';
-import { noTools, tooLong, unusable } from '../problems.ts';
+import { type Model, type Said, withContent } from '../model/Model.ts';
+import { noTools, tooLong, unusable } from '../model/problems.ts';
 import { type Past, tokensIn } from './Memory.ts';
 import { talkInShape } from './talk-in-shape.ts';
 

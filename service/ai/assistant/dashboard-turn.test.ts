@@ -3,7 +3,7 @@ import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { noticePath } from '#contract/notices/channel.ts';
 import { startTestService } from '../../startTestService.ts';
-import { type Scripted, scriptedCall, startTestModel } from '../startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel } from '../model/startTestModel.ts';
 
 let answers: Scripted[] = [];
 let model: Awaited<ReturnType<typeof startTestModel>>;

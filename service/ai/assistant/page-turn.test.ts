@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { Question } from '#contract/ai/assistant.ts';
 import { type WindowCalls, wishes } from '#contract/ai/hands.ts';
-import { Model } from '../Model.ts';
-import { type Scripted, startTestModel, type TestRequest } from '../startTestModel.ts';
+import { Model } from '../model/Model.ts';
+import { type Scripted, startTestModel, type TestRequest } from '../model/startTestModel.ts';
 import { Memory } from './Memory.ts';
 import { answerOnPage, type Place } from './page-turn.ts';
 

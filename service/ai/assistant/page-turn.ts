@@ -1,8 +1,8 @@
 import type { ToolSet } from 'ai';
 import type { AssistantReply, Question } from '#contract/ai/assistant.ts';
 import { madeFor } from '#contract/ai/things.ts';
-import type { Brand } from '../brand.ts';
-import { searchWeb, webSearchToken } from '../search.ts';
+import type { Brand } from '../layouts/brand.ts';
+import { searchWeb, webSearchToken } from '../pictures/search.ts';
 import { instructionsOf } from '../writers.ts';
 import { tellBoard } from './board-in-words.ts';
 import { contentOf } from './content.ts';

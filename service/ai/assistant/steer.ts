@@ -1,5 +1,5 @@
 import { type PilotAction, type PilotView, type SeenThing, steps } from '#contract/ai/autopilot.ts';
-import type { Model } from '../Model.ts';
+import type { Model } from '../model/Model.ts';
 import { instructionsOf } from '../writers.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { ModelMessage, ToolSet } from 'ai';
 import { z } from 'zod';
-import type { Example, Model, Said, TalkRequest } from '../Model.ts';
-import { shapeInWords } from '../shape-in-words.ts';
+import { shapeInWords } from '../layouts/shape-in-words.ts';
+import type { Example, Model, Said, TalkRequest } from '../model/Model.ts';
 
 type Tool = ToolSet[string] & { readonly inputSchema: z.ZodType; execute(given: unknown): unknown };
 

@@ -2,8 +2,8 @@ import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
 import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
-import { withContent } from '../Model.ts';
-import { tooLong, unusable } from '../problems.ts';
+import { withContent } from '../model/Model.ts';
+import { tooLong, unusable } from '../model/problems.ts';
 import type { Asking } from '../Requests.ts';
 import { instructionsOf } from '../writers.ts';
 

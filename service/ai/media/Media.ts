@@ -3,8 +3,8 @@ import { request as askSecure } from 'node:https';
 import { buffer } from 'node:stream/consumers';
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
-import { unusable } from '../problems.ts';
-import { noAnswer, type Settings } from '../servers.ts';
+import { unusable } from '../model/problems.ts';
+import { noAnswer, type Settings } from '../model/servers.ts';
 
 /** A setting may name several models; the first is taken unless somebody chooses. */
 export const modelsIn = (names: string): string[] => names.split(',').flatMap((name) => name.trim() || []);

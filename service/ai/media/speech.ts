@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { SpokenWord } from '#contract/ai/media.ts';
 import { VOICES } from '#contract/powerups/design/scenes.ts';
-import type { Settings } from '../servers.ts';
+import type { Settings } from '../model/servers.ts';
 
 /** What the server calls one of our voices. One that has fewer gives them in turn. */
 export function serverVoice(voice: (typeof VOICES)[number], { QZ_AI_VOICES = '' }: Settings = process.env): string {

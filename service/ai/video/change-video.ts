@@ -1,7 +1,7 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { type DescribedScene, lookOfScene, readVideo, sceneDur, sceneLayouts, secondsToSay } from '#contract/powerups/video.ts';
-import { addText, isText, type Text } from '../page-texts.ts';
-import { cellsIn, marked, unmarked } from '../parts.ts';
+import { addText, isText, type Text } from '../layouts/page-texts.ts';
+import { cellsIn, marked, unmarked } from '../lines/parts.ts';
 import type { Line, Lines } from '../writer.ts';
 
 // A model changes a video by its lines. Each scene has one, "Cake | From 3 pm | say: Come and have a piece!": what one reads, and what the

@@ -4,7 +4,7 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestService } from '../../startTestService.ts';
-import { startTestModel } from '../startTestModel.ts';
+import { startTestModel } from '../model/startTestModel.ts';
 
 /** One row of a table: in a component that has this, somebody wishes that, a strong model answers so, and then the component has this. */
 interface Wish {

@@ -1,4 +1,4 @@
-import { block } from '#contract/ai/block.ts';
+import { block } from '../forms/block.ts';
 import { toolWriter } from '../writer.ts';
 
 /** The HTML of a custom block. The window makes it harmless. */

@@ -1,8 +1,8 @@
 import { colord } from 'colord';
-import { board } from '#contract/ai/board.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColourNames, noteColours } from '#contract/note-colours.ts';
-import { readFrame, writeFrame } from '../frame-lines.ts';
+import { board } from '../forms/board.ts';
+import { readFrame, writeFrame } from '../layouts/frame-lines.ts';
 import { writer } from '../writer.ts';
 
 const [width, height, gap, heading] = [180, 130, 20, 40];

@@ -3,10 +3,10 @@ import { isRecord } from '#contract/plain-data.ts';
 import { aligns, fieldTypes, type NumberFormat, type Summary } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
-import { linesOfTable, tableOfLines } from '../grid-lines.ts';
-import { WrongForm } from '../lines.ts';
-import { hearParts, tellParts } from '../parts.ts';
-import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../planned-parts.ts';
+import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { hearParts, tellParts } from '../lines/parts.ts';
+import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../lines/planned-parts.ts';
 import { writer } from '../writer.ts';
 
 const parts: readonly FieldPart[] = [

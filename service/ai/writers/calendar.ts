@@ -1,8 +1,8 @@
 import { calendar, readSpan, type Span, spanInWords } from '#contract/ai/planning.ts';
 import { calendarThemes } from '#contract/powerups/calendar.ts';
-import { dayOf, WrongForm } from '../lines.ts';
-import { choicePart, colourPart, type FieldPart, peoplePart, textPart, titlePart } from '../planned-parts.ts';
-import { planningWriter } from '../planning-writer.ts';
+import { dayOf, WrongForm } from '../lines/lines.ts';
+import { choicePart, colourPart, type FieldPart, peoplePart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { planningWriter } from '../lines/planning-writer.ts';
 
 const hour = 3_600_000;
 

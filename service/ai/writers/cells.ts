@@ -1,4 +1,4 @@
-import { cells } from '#contract/ai/board-table.ts';
+import { cells } from '../forms/board-table.ts';
 import { toolWriter } from '../writer.ts';
 
 /** Values for some lines of a table. */

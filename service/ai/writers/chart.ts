@@ -1,8 +1,8 @@
 import { chart } from '#contract/ai/chart.ts';
 import { classesOf } from '#contract/ai/things.ts';
-import { chartColors } from '../brand.ts';
-import { cells } from '../cells.ts';
-import { chartLines } from '../chart-lines.ts';
+import { chartColors } from '../layouts/brand.ts';
+import { cells } from '../lines/cells.ts';
+import { chartLines } from '../lines/chart-lines.ts';
 import { writer } from '../writer.ts';
 
 const pies: readonly string[] = classesOf('piechart');

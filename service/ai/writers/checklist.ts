@@ -1,5 +1,5 @@
 import { checklist } from '#contract/ai/list.ts';
-import { listWriter } from '../list-writer.ts';
+import { listWriter } from '../lines/list-writer.ts';
 
 const tick = /^\[( |x)\]\s*/i;
 const lineOf = (task: unknown, isDone: unknown) => `[${isDone ? 'x' : ' '}] ${task}`;

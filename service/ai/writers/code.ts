@@ -1,5 +1,5 @@
 import { code } from '#contract/ai/writing.ts';
-import { linesOfText, textOfLines } from '../text-lines.ts';
+import { linesOfText, textOfLines } from '../lines/text-lines.ts';
 import { writer } from '../writer.ts';
 
 const language = 'Language: ';

@@ -1,6 +1,6 @@
-import { colleague } from '#contract/ai/colleague.ts';
 import type { PersonaDraft } from '#contract/personas.ts';
-import { emojiFor } from '../emoji-for.ts';
+import { colleague } from '../forms/colleague.ts';
+import { emojiFor } from '../pictures/emoji-for.ts';
 import { toolWriter } from '../writer.ts';
 
 /** A persona for the library, from an idea that somebody wants help with. */

@@ -1,7 +1,7 @@
 import { database } from '#contract/ai/diagrams.ts';
 import { readDiagram } from '#contract/diagram.ts';
-import { diagramReply } from '../diagrams.ts';
-import { linesOfTables, tablesOfLines } from '../table-lines.ts';
+import { diagramReply } from '../lines/diagrams.ts';
+import { linesOfTables, tablesOfLines } from '../lines/table-lines.ts';
 import { writer } from '../writer.ts';
 
 export default writer({

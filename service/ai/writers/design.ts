@@ -1,13 +1,13 @@
-import { design } from '#contract/ai/design.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { preset } from '#contract/powerups/design/presets.ts';
 import { cleanPage, type DesignPage } from '#contract/powerups/design.ts';
-import { colourIn } from '../colour-in.ts';
-import { aboutPages, linesOfPage, writePage } from '../design-lines.ts';
-import { aboutFrames, readFrame, writeFrame } from '../frame-lines.ts';
-import { layOutPoster } from '../poster.ts';
-import { piecesOfPoster } from '../poster-pieces.ts';
+import { design } from '../forms/design.ts';
+import { aboutPages, linesOfPage, writePage } from '../layouts/design-lines.ts';
+import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { layOutPoster } from '../layouts/poster.ts';
+import { piecesOfPoster } from '../layouts/poster-pieces.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, type Lines, writer } from '../writer.ts';
 
 const ground = 'Background colour: ';

@@ -1,5 +1,5 @@
-import { document } from '#contract/ai/document.ts';
 import { htmlEncode } from '#contract/markup.ts';
+import { document } from '../forms/document.ts';
 import { writer } from '../writer.ts';
 
 const element = (tag: string, text: string) => `<${tag}>${htmlEncode(text)}</${tag}>`;

@@ -1,10 +1,10 @@
-import { floorPlan } from '#contract/ai/floorplan.ts';
 import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
-import { colourIn } from '../colour-in.ts';
-import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
-import { removeRooms, replaceRoom } from '../floor-remove.ts';
-import { resizeRoom } from '../floor-resize.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { addRoom, layOutRooms, type Wish } from '../floors/floor-layout.ts';
+import { removeRooms, replaceRoom } from '../floors/floor-remove.ts';
+import { resizeRoom } from '../floors/floor-resize.ts';
+import { floorPlan } from '../forms/floorplan.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { type Lines, writer } from '../writer.ts';
 
 const ofLook = 'look';

@@ -1,8 +1,8 @@
 import { flow } from '#contract/ai/diagrams.ts';
 import { type DiagramNode, type Figure, readDiagram } from '#contract/diagram.ts';
-import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../diagram-lines.ts';
-import { diagramReply } from '../diagrams.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../lines/diagram-lines.ts';
+import { diagramReply } from '../lines/diagrams.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
 type Step = { -readonly [Field in keyof DiagramNode]: DiagramNode[Field] };

@@ -12,8 +12,8 @@ import {
   progressPart,
   textPart,
   titlePart,
-} from '../planned-parts.ts';
-import { planningWriter } from '../planning-writer.ts';
+} from '../lines/planned-parts.ts';
+import { planningWriter } from '../lines/planning-writer.ts';
 
 const colors = ['#1c7ce2', '#3fa884', '#f0a03c', '#8b6fd1', '#de6470', '#4db5cf'];
 

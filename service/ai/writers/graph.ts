@@ -1,9 +1,9 @@
 import { knowledgeGraph, onePerPair, repeatedPairs } from '#contract/ai/topics.ts';
 import type { Diagram, DiagramNode } from '#contract/diagram.ts';
 import { type KnowledgeGraph, readGraph } from '#contract/powerups/knowledge-graph.ts';
-import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../diagram-lines.ts';
-import { WrongForm } from '../lines.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../lines/diagram-lines.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
 type Topic = DiagramNode & { weight: number };

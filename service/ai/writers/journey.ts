@@ -1,4 +1,3 @@
-import { feelings, journey } from '#contract/ai/journey.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import {
@@ -16,9 +15,10 @@ import {
 } from '#contract/powerups/journey.ts';
 import { asMarkup, firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
-import { colourIn } from '../colour-in.ts';
-import { WrongForm } from '../lines.ts';
-import { cellsIn, hearParts, marked, type Part, tellParts, unmarked } from '../parts.ts';
+import { feelings, journey } from '../forms/journey.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { cellsIn, hearParts, marked, type Part, tellParts, unmarked } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, writer } from '../writer.ts';
 
 /** What a line stands for, by ids: a stage, what meets it in a row, or a row. */

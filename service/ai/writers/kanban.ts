@@ -1,7 +1,7 @@
 import { kanban } from '#contract/ai/planning.ts';
 import { firstFontColor } from '#contract/powerups/kanban.ts';
-import { colourPart, commentsPart, dayPart, labelsPart, peoplePart, priorityPart, textPart, titlePart } from '../planned-parts.ts';
-import { planningWriter } from '../planning-writer.ts';
+import { colourPart, commentsPart, dayPart, labelsPart, peoplePart, priorityPart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { planningWriter } from '../lines/planning-writer.ts';
 
 const colors = ['#607d8b', '#2196f3', '#4caf50', '#ff9800', '#9c27b0', '#e91e63'];
 

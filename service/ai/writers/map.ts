@@ -1,9 +1,9 @@
 import { markerMap } from '#contract/ai/maps.ts';
 import { recordsIn } from '#contract/plain-data.ts';
 import type { Marker } from '#contract/powerups/marker-map.ts';
-import { colourIn } from '../colour-in.ts';
-import { isEmoji } from '../emoji-for.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
+import { isEmoji } from '../pictures/emoji-for.ts';
 import { writer } from '../writer.ts';
 
 /** `place` is where it is to lie. */

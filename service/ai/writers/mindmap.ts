@@ -3,10 +3,10 @@ import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
-import { colourIn } from '../colour-in.ts';
-import { isEmoji } from '../emoji-for.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
-import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { type TreeNode, treeLines, treeOf, type Wording } from '../lines/tree-lines.ts';
+import { colourIn } from '../pictures/colour-in.ts';
+import { isEmoji } from '../pictures/emoji-for.ts';
 import { writer } from '../writer.ts';
 
 type Fields = Record<string, unknown>;

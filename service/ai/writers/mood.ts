@@ -1,8 +1,8 @@
-import { mood } from '#contract/ai/mood.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { fitLogo, logoOn } from '../brand.ts';
-import { aboutFrames, readFrame, writeFrame } from '../frame-lines.ts';
-import { logoPiece, pictureSlot } from '../poster-pieces.ts';
+import { mood } from '../forms/mood.ts';
+import { fitLogo, logoOn } from '../layouts/brand.ts';
+import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { logoPiece, pictureSlot } from '../layouts/poster-pieces.ts';
 import { writer } from '../writer.ts';
 
 const gap = 16;

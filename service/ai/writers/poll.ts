@@ -1,6 +1,6 @@
 import { list } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { listWriter } from '../list-writer.ts';
+import { listWriter } from '../lines/list-writer.ts';
 
 /** An option keeps its picture. */
 export default listWriter({

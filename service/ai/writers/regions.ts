@@ -1,8 +1,8 @@
 import { regionMap } from '#contract/ai/maps.ts';
 import { nearestRamp, RAMPS } from '#contract/powerups/region-colors.ts';
 import { type NewRegion, type Region, type RegionMap, readRegionMap } from '#contract/powerups/region-map.ts';
-import { colourIn } from '../colour-in.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, writer } from '../writer.ts';
 
 /** As in "Peru | 120 | category: Team West". */

@@ -1,9 +1,9 @@
 import { type ScreenAnswer, screen } from '#contract/ai/screen.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { mainColorOf } from '../brand.ts';
-import { aboutFrames, readFrame, writeFrame } from '../frame-lines.ts';
-import { htmlOfScreen } from '../screen-html.ts';
-import { deviceOf, type ScreenLook, screenLookOf } from '../screen-look.ts';
+import { mainColorOf } from '../layouts/brand.ts';
+import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { htmlOfScreen } from '../layouts/screen-html.ts';
+import { deviceOf, type ScreenLook, screenLookOf } from '../layouts/screen-look.ts';
 import { toolWriter } from '../writer.ts';
 
 export default toolWriter({

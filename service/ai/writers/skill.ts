@@ -1,5 +1,5 @@
-import { skill } from '#contract/ai/skill.ts';
-import { emojiFor } from '../emoji-for.ts';
+import { skill } from '../forms/skill.ts';
+import { emojiFor } from '../pictures/emoji-for.ts';
 import { toolWriter } from '../writer.ts';
 
 /** The instructions of a skill, from a few words about it. Its icon is a picture of the libraries. */

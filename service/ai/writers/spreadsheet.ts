@@ -1,11 +1,11 @@
-import { spreadsheet } from '#contract/ai/spreadsheet.ts';
 import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
 import { type Axis, changes, endOf, readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
-import { linesOfTable, type Texts, tableOfLines } from '../grid-lines.ts';
-import { WrongForm } from '../lines.ts';
-import { cellsIn } from '../parts.ts';
-import { dropLooks, isLook, linesOfLooks, lookNames, takeLook } from '../sheet-looks.ts';
+import { spreadsheet } from '../forms/spreadsheet.ts';
+import { linesOfTable, type Texts, tableOfLines } from '../lines/grid-lines.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { cellsIn } from '../lines/parts.ts';
+import { dropLooks, isLook, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
 import { type Line, writer } from '../writer.ts';
 
 const functions = `Formulas can call ${formulaFunctions.join(', ')}.`;

@@ -10,8 +10,8 @@ import {
   renumberFrames,
   type Storyboard,
 } from '#contract/powerups/storyboard.ts';
-import { WrongForm } from '../lines.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type List = EntryList | 'frames';

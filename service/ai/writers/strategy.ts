@@ -1,10 +1,10 @@
 import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
 import { firstColor, lineStyles, radiusOf, type Shape } from '#contract/powerups/strategy-shapes.ts';
-import { colourIn } from '../colour-in.ts';
-import { isEmoji } from '../emoji-for.ts';
-import { WrongForm } from '../lines.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
+import { isEmoji } from '../pictures/emoji-for.ts';
 import { type Line, writer } from '../writer.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];

@@ -1,7 +1,7 @@
 import { swimlane } from '#contract/ai/planning.ts';
 import { newLane } from '#contract/powerups/swimlane.ts';
-import { colourPart, titlePart } from '../planned-parts.ts';
-import { planningWriter } from '../planning-writer.ts';
+import { colourPart, titlePart } from '../lines/planned-parts.ts';
+import { planningWriter } from '../lines/planning-writer.ts';
 
 export default planningWriter({
   asked: 'QZ_Swimlane_ID',

@@ -1,6 +1,6 @@
 import { table } from '#contract/ai/table.ts';
-import { cellsOfGrid, linesOfTable, type Texts, tableOfLines } from '../grid-lines.ts';
-import { marked, unmarked } from '../parts.ts';
+import { cellsOfGrid, linesOfTable, type Texts, tableOfLines } from '../lines/grid-lines.ts';
+import { marked, unmarked } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
 export default writer({

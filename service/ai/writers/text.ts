@@ -1,4 +1,4 @@
-import { text } from '#contract/ai/text.ts';
+import { text } from '../forms/text.ts';
 import { writer } from '../writer.ts';
 
 export default writer({ asked: ['gentext'], answers: text, reply: ({ text }) => ({ generatedtext: text }) });

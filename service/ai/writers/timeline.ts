@@ -1,6 +1,6 @@
 import { timeline } from '#contract/ai/planning.ts';
-import { choicePart, colourPart, textPart, titlePart } from '../planned-parts.ts';
-import { planningWriter } from '../planning-writer.ts';
+import { choicePart, colourPart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { planningWriter } from '../lines/planning-writer.ts';
 
 export default planningWriter({
   asked: 'QZ_Timeline_ID',

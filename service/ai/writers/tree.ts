@@ -1,10 +1,10 @@
-import { type TreeNodeAnswer, tree } from '#contract/ai/tree.ts';
 import { recordsIn } from '#contract/plain-data.ts';
 import { type Flavour, flavourOf, statusOf } from '#contract/powerups/tree-flavours.ts';
-import { colourIn } from '../colour-in.ts';
-import { WrongForm } from '../lines.ts';
-import { hearParts, type Part, tellParts } from '../parts.ts';
-import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
+import { type TreeNodeAnswer, tree } from '../forms/tree.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { type TreeNode, treeLines, treeOf, type Wording } from '../lines/tree-lines.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { writer } from '../writer.ts';
 
 /** What each kind of tree is called in a document. */

@@ -1,9 +1,9 @@
-import { video } from '#contract/ai/video.ts';
 import { preset } from '#contract/powerups/design/presets.ts';
 import type { DescribedScene, VideoLook } from '#contract/powerups/video.ts';
-import { type Brand, logoOn, pageColors } from '../brand.ts';
-import { emojiFor } from '../emoji-for.ts';
-import { mapOf } from '../shown-map.ts';
+import { video } from '../forms/video.ts';
+import { type Brand, logoOn, pageColors } from '../layouts/brand.ts';
+import { mapOf } from '../layouts/shown-map.ts';
+import { emojiFor } from '../pictures/emoji-for.ts';
 import { aboutScenes, changeVideo, linesOfVideo } from '../video/change-video.ts';
 import { writer } from '../writer.ts';
 

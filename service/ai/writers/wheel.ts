@@ -1,5 +1,5 @@
 import { list } from '#contract/ai/list.ts';
-import { listWriter } from '../list-writer.ts';
+import { listWriter } from '../lines/list-writer.ts';
 
 export default listWriter({
   asked: 'QZ_SpinningWheel_ID',

@@ -1,9 +1,9 @@
 import { offeredWidgets, type ScreenStep, type ToldScreen, type WidgetWords, wireframe } from '#contract/ai/wireframe.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { mainColorOf } from '../brand.ts';
-import { colourIn } from '../colour-in.ts';
-import { WrongForm } from '../lines.ts';
-import { cellsIn, marked, unmarked } from '../parts.ts';
+import { mainColorOf } from '../layouts/brand.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { cellsIn, marked, unmarked } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, type Lines, writer } from '../writer.ts';
 
 const accent = 'Accent colour: ';

@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Credits } from '../../ai/Credits.ts';
-import { Pictures } from '../../ai/Pictures.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';

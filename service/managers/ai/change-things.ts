@@ -1,6 +1,6 @@
 import { edit } from '#contract/ai/board-work.ts';
 import { editInShort } from '../../ai/assistant/edit-in-short.ts';
-import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
+import { piecesIn, wordsOf } from '../../ai/layouts/frame-lines.ts';
 import type { Writing } from '../../ai/Requests.ts';
 
 const instructions =

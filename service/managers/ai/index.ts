@@ -7,7 +7,7 @@ import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
-import { offeredModels } from '../../ai/offered-models.ts';
+import { offeredModels } from '../../ai/model/offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { findWriter } from '../../ai/writers.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type MadeMedia, type MediaKind, mediaWishes } from '#contract/ai/media.ts';
 import { Media } from '../../ai/media/Media.ts';
 import { readSpeech, serverVoice, timeWords } from '../../ai/media/speech.ts';
-import { needsProject, unusable } from '../../ai/problems.ts';
+import { needsProject, unusable } from '../../ai/model/problems.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawing, drawPicture, keepMade, readPicture } from './pictures.ts';

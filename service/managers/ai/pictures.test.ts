@@ -9,7 +9,7 @@ import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { joinString } from '#contract/rooms/room.ts';
-import { startTestModel } from '../../ai/startTestModel.ts';
+import { startTestModel } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 

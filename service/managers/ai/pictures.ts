@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
-import { Pictures } from '../../ai/Pictures.ts';
-import { needsProject } from '../../ai/problems.ts';
+import { needsProject } from '../../ai/model/problems.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';

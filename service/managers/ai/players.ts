@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { type ClassOf, fieldOf, type ServedName } from '#contract/ai/things.ts';
 import { Media, type MediaKind } from '../../ai/media/Media.ts';
-import { Pictures } from '../../ai/Pictures.ts';
-import { needsProject } from '../../ai/problems.ts';
+import { needsProject } from '../../ai/model/problems.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawing, keepMade, readPicture } from './pictures.ts';

@@ -2,7 +2,7 @@ import type { ToldScreen } from '#contract/ai/wireframe.ts';
 import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { cleanDoc, pageOf } from '#contract/powerups/design.ts';
 import { type FloorPlan, type Room, readFloorPlan, roomContents, roomType, stampOf, UNIT } from '#contract/powerups/floor-plan.ts';
-import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
+import { piecesIn, wordsOf } from '../../ai/layouts/frame-lines.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawAddress } from './pictures.ts';

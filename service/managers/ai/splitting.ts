@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { PictureLayer, SplitPicture } from '#contract/ai/layers.ts';
 import { id } from '#contract/shapes.ts';
-import { Pictures } from '../../ai/Pictures.ts';
-import { needsProject } from '../../ai/problems.ts';
+import { needsProject } from '../../ai/model/problems.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';

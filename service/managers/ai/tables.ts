@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import type { cells } from '#contract/ai/board-table.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { mostPictures } from '#contract/powerups/boardtable/operations.ts';
 import { longText, text } from '#contract/shapes.ts';
+import type { cells } from '../../ai/forms/board-table.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { requirePictures } from './illustrating.ts';

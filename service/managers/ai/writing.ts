@@ -5,8 +5,8 @@ import { drawnForms, type MadeName, madeNames, thingNames, thingOf } from '#cont
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
-import { layOutAnew } from '../../ai/lay-out-anew.ts';
-import { noSight } from '../../ai/problems.ts';
+import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
+import { noSight } from '../../ai/model/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { contentOf, findWriter, instructionsOf, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';

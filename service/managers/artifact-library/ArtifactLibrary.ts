@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { type ArtifactEntry, type ArtifactScope, artifactCategories } from '#contract/artifact-library.ts';
 import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
-import { Pictures } from '../../ai/Pictures.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';

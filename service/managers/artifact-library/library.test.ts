@@ -7,7 +7,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
-import { Pictures } from '../../ai/Pictures.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 import { coverFolder } from './ArtifactLibrary.ts';

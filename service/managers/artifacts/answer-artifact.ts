@@ -1,6 +1,6 @@
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
-import { unusable } from '../../ai/problems.ts';
+import { unusable } from '../../ai/model/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 

@@ -2,7 +2,7 @@ import { colord } from 'colord';
 import { style } from '#contract/ai/assistant.ts';
 import { type BrandKit, brandInstructions } from '#contract/brand-kits.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import type { Brand, BrandPicture } from '../../ai/brand.ts';
+import type { Brand, BrandPicture } from '../../ai/layouts/brand.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { brandPartsOf } from '../skills/output-types.ts';
 import { BrandKits } from './BrandKits.ts';

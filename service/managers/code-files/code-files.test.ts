@@ -6,7 +6,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { CodeFileList } from '#editor/features/code/CodeFileList.ts';
-import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
+import { type Scripted, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 
 let script: (request: TestRequest) => Scripted = () => 'nothing';

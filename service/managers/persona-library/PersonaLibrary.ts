@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { type PersonaDraft, type PersonaRow, type PersonaShelf, personaCategories, personaGone } from '#contract/personas.ts';
 import { skillIconFolders } from '#contract/skills.ts';
-import { Pictures } from '../../ai/Pictures.ts';
+import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { instructionsOf } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';

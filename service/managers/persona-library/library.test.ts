@@ -7,7 +7,7 @@ import { personaCategories } from '#contract/personas.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
-import { startTestModel } from '../../ai/startTestModel.ts';
+import { startTestModel } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const model = await startTestModel(() => JSON.stringify({ words: ['puzzle', 'quiz', 'toy'] }));

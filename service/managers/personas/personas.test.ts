@@ -5,7 +5,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { type HeardOf, type PersonaHistory, personaEvents } from '#contract/rooms/personas.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
-import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
+import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 import { PersonaMemory } from './PersonaMemory.ts';
 

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { name } from '#contract/ai/limits.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
-import { WrongForm } from '../../ai/lines.ts';
+import { colorsOf } from '../../ai/layouts/screen-html.ts';
+import { WrongForm } from '../../ai/lines/lines.ts';
 import type { Asking } from '../../ai/Requests.ts';
-import { colorsOf } from '../../ai/screen-html.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { ArtifactVersion } from '../artifacts/Artifacts.ts';
 import { askModel } from './asked.ts';

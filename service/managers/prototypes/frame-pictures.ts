@@ -1,6 +1,6 @@
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { wordsOf } from '../../ai/frame-lines.ts';
+import { wordsOf } from '../../ai/layouts/frame-lines.ts';
 import { withAttributes } from './markup.ts';
 
 /** A picture of a project with what is written to it. */

@@ -1,6 +1,6 @@
 import { htmlDecode, htmlEncode } from '#contract/markup.ts';
-import { stylesOf } from '../../ai/screen-html.ts';
-import type { ScreenLook } from '../../ai/screen-look.ts';
+import { stylesOf } from '../../ai/layouts/screen-html.ts';
+import type { ScreenLook } from '../../ai/layouts/screen-look.ts';
 import { inTime } from '../../base/in-time.ts';
 import { drawChart } from './charts.ts';
 import { drawIcons } from './icons.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { DEVICES, type DeviceType } from '#contract/powerups/prototype.ts';
 import { id } from '#contract/shapes.ts';
-import { needsProject } from '../../ai/problems.ts';
+import { needsProject } from '../../ai/model/problems.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawEach, drawSlot, mostPictures, requirePictures, withoutLoss } from '../ai/illustrating.ts';

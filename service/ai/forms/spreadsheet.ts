@@ -1,0 +1,39 @@
+import { z } from 'zod';
+import { cellFormats, currencies, datePatterns } from '#contract/powerups/spreadsheet/formats.ts';
+import { unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
+
+const colour = z
+  .string()
+  .regex(/^#[0-9A-Fa-f]{6}$/)
+  .describe('"#e5484d"');
+
+export const letterStyles = ['bold', 'italic', 'underline'] as const;
+export const alignments = ['left', 'center', 'right'] as const;
+
+const look = z
+  .object({
+    cells: z
+      .string()
+      .regex(/^[A-Z]+[1-9][0-9]*(:[A-Z]+[1-9][0-9]*)?$/)
+      .describe('"B2:B9"'),
+    format: z.enum(cellFormats),
+    currency: z.enum(Object.keys(currencies) as [keyof typeof currencies]),
+    decimals: z.int().min(0).max(10),
+    dates: z.enum(datePatterns),
+    letters: z.array(z.enum(letterStyles)),
+    colour,
+    background: colour,
+    align: z.enum(alignments),
+  })
+  .partial()
+  .required({ cells: true });
+
+/** A spreadsheet as a model writes it: what somebody types into its cells, and how they look. */
+export const spreadsheet = z
+  .object({ rows: z.array(z.array(z.string())).min(1), looks: z.array(look).optional() })
+  .superRefine(({ rows }, { addIssue }) => {
+    for (const cell of rows.flat()) {
+      const name = unknownFunction(cell);
+      if (name) addIssue({ code: 'custom', message: `There is no function ${name}: ${cell}` });
+    }
+  });

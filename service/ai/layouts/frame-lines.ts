@@ -1,0 +1,126 @@
+import { htmlEncode } from '#contract/markup.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { cellsIn, hearParts, inOneLine, type Part, tellParts, unmarked } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
+import type { Lines } from '../writer.ts';
+import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
+
+/** A component in the short form. */
+export type Piece = Record<string, unknown>;
+
+/** What lies in a frame of a board, as its window tells it. */
+export const piecesIn = (layout: unknown): Piece[] => {
+  const { c, components } = Object(layout);
+  return [components ?? c].flat().filter(isRecord);
+};
+
+const areaOf = (piece: Piece) => sideOf(piece, 'w') * sideOf(piece, 'h');
+
+export const aboutFrames =
+  'Behind the words of a line can stand "colour: #…", which fills it, and "text colour: #…". A new text stands below the one that it follows, in its look. The last lines are the colours that several things have in common. See that words can be read on their ground.';
+
+type Words = Part<Piece>;
+
+/** As in "Open daily | colour: #fff8c4 | text colour: #333333". */
+const parts: readonly Words[] = [
+  { say: textIn, hear: (piece, text) => void Object.assign(piece, { text: htmlEncode(text) }) },
+  { name: 'colour', say: fillOf, hear: (piece, text) => void Object.assign(piece, colourIn(text) && { fc: [colourIn(text)] }) },
+  {
+    name: 'text colour',
+    say: ({ fontColor }) => hex.exec(String(fontColor ?? ''))?.[0],
+    hear: (piece, text) => void Object.assign(piece, colourIn(text) && { fontColor: colourIn(text) }),
+  },
+];
+
+/** The words of each piece and the colours of all, which a model changes by their numbers. */
+export function readFrame(layout: unknown): Lines {
+  const pieces = piecesIn(layout);
+  // Notes stand in columns, beneath what they are about.
+  const [first, second] = pieces.some(isNote) ? (['x', 'y'] as const) : (['y', 'x'] as const);
+  const texts = pieces
+    .filter((piece) => wordsOf(piece) !== '')
+    .sort((one, other) => sideOf(one, first) - sideOf(other, first) || sideOf(one, second) - sideOf(other, second));
+  const lines = texts.map((piece) => ({ text: tellParts(piece, parts), of: piece.id }));
+  const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
+  return { title: '', lines: [...lines, ...colours] };
+}
+
+/** Answers only what changes. */
+export function writeFrame({ title, lines }: Lines, layout: unknown): Record<string, unknown> {
+  const pieces = piecesIn(layout);
+  const changed = new Map<unknown, Piece>();
+  const change = ({ id }: Piece, fields: Piece) => changed.set(id, { ...changed.get(id), id, ...fields });
+  for (const { of, text } of lines) if (isRecord(of)) recolour(pieces, String(of.colour), text, change);
+  /** As they come to lie, with the new ones. */
+  const placed = pieces.map((piece) => ({ ...piece }));
+  let before: Piece | undefined;
+  for (const { of, text } of lines) {
+    const known = pieces.find(({ id }) => id === of);
+    if (known && text !== tellParts(known, parts)) {
+      const after = { ...known };
+      hearParts(after, text, parts);
+      change(known, Object.fromEntries(Object.entries(after).filter(([key, value]) => value !== known[key])));
+    }
+    if (of === undefined) {
+      before = insertPiece(placed, before ?? placed.find(wordsOf) ?? firstText, htmlEncode(unmarked(cellsIn(text)[0] ?? '')));
+      hearParts(before, text, parts);
+    } else before = placed.find(({ id }) => known && id === known.id) ?? before;
+  }
+  for (const [index, piece] of pieces.entries())
+    for (const side of ['y', 'h'] satisfies Side[])
+      if (sideOf(placed[index], side) !== sideOf(piece, side)) change(piece, { [side]: sideOf(placed[index], side) });
+  const added = placed.slice(pieces.length);
+  const stays = new Set(lines.map(({ of }) => of));
+  const removed = pieces.filter((piece) => wordsOf(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
+  return {
+    generatedui: JSON.stringify({ ...(title && { title: htmlEncode(title) }), c: [...changed.values(), ...added], removed }),
+    isCompressed: true,
+  };
+}
+
+/** Without formats. */
+function textIn({ text }: Piece): string {
+  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)\b[^<>]*>/gi, '\n');
+  const decoded = lines.replaceAll(/<[^<>]*>/g, '').replaceAll(/&(?:#(x?)([\da-f]+)|(\w+));/gi, (entity, isHex, code, name) => {
+    const number = Number.parseInt(code, isHex ? 16 : 10);
+    return name ? (named[name] ?? entity) : number <= 0x10ffff ? String.fromCodePoint(number) : entity;
+  });
+  return decoded.trim();
+}
+const named: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
+
+export const wordsOf = (piece: Piece): string => inOneLine(textIn(piece));
+
+/** What fills it; nothing where that is not seen. */
+function fillOf({ fc, ft }: Piece): string | undefined {
+  return ft === 'none' ? undefined : hex.exec(String([fc].flat()[0] ?? ''))?.[0];
+}
+
+/** By what has it, where that is of one kind. */
+function colourName(pieces: readonly Piece[], index: number): string {
+  if (pieces.every(({ t }) => t === 'QZ_Button2')) return 'Button colour';
+  return ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;
+}
+const hex = /#[0-9a-f]{6}\b/i;
+
+/** Those that most of the frame has, with the pieces that show them. */
+function coloursOf(pieces: readonly Piece[]): [string, Piece[]][] {
+  const found = new Map<string, Piece[]>();
+  for (const piece of pieces) {
+    const colour = String([piece.selectedColor ?? piece.fc].flat()[0] ?? '').toLowerCase();
+    if (hex.test(colour) && piece.ft !== 'none') found.set(colour, [...(found.get(colour) ?? []), piece]);
+  }
+  const size = (all: readonly Piece[]) => all.reduce((sum, piece) => sum + areaOf(piece), 0);
+  return [...found].sort(([, one], [, other]) => size(other) - size(one));
+}
+
+function recolour(pieces: readonly Piece[], old: string, line: string, change: Change): void {
+  const colour = hex.exec(line)?.[0].toLowerCase();
+  if (!colour || colour === old) return;
+  for (const piece of coloursOf(pieces).find(([known]) => known === old)?.[1] ?? [])
+    change(piece, piece.selectedColor ? { selectedColor: colour } : { fc: [colour] });
+}
+
+type Change = (piece: Piece, fields: Piece) => void;
+
+const firstText: Piece = { t: 'QZ_Text', x: 0, y: -36, w: 300, h: 24 };

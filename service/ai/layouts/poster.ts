@@ -1,0 +1,166 @@
+import { inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
+import type { DesignAnswer } from '../forms/design.ts';
+import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
+import { mapOf } from './shown-map.ts';
+
+interface Size {
+  readonly w: number;
+  readonly h: number;
+}
+interface Area extends Size {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Sizes are shares of the base of the page, and the room beneath each is one of its size. */
+const looks = {
+  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
+  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
+  /** Its rows are as high as two lines. */
+  list: { share: 0.034, weight: 400, lh: 2, gap: 0.9 },
+  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
+  /** A square. */
+  code: { share: 0.2, weight: 400, lh: 1, gap: 0.1 },
+  /** As wide as the page has room. */
+  map: { share: 0.42, weight: 400, lh: 1, gap: 0.1 },
+} as const;
+
+type Poster = Omit<DesignAnswer, 'title' | 'format'>;
+
+/** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
+export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, photoShare = 0.46): Record<string, unknown> {
+  const { background: ground, accent: button, photo, code, map, ...words } = answer;
+  const written = { background: ground, accent: button };
+  const { background, accent } = brand ? pageColors(brand, written) : written;
+  const texts = [
+    ...textsOf(words),
+    ...(map ? [{ kind: 'map' as const, text: '' }] : []),
+    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }]),
+  ];
+  const isWide = w > h * 1.2;
+  const margin = Math.round(Math.min(w, h) * 0.08);
+  const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * photoShare) };
+  const area: Area = {
+    x: margin,
+    y: photo && !isWide ? slot.h + margin : margin,
+    w: (photo && isWide ? slot.x : w) - 2 * margin,
+    h: h - 2 * margin - (photo && !isWide ? slot.h : 0),
+  };
+  const isCentred = !photo && !isWide;
+  const logo = brand && logoOn(brand, background);
+  const mark = logo && fitLogo(logo, { w: area.w * 0.45, h: Math.min(w, h) * 0.09 });
+  const logoBox = mark && { ...mark, x: Math.round(isCentred ? area.x + (area.w - mark.w) / 2 : area.x), y: Math.round(area.y) };
+  if (mark) Object.assign(area, { y: area.y + mark.h * 1.5, h: area.h - mark.h * 1.5 });
+  const base = Math.min(w, h * 1.4);
+  let scale = 1;
+  let rows = rowsOf(texts, base, area.w, 0);
+  for (let tries = 0; heightOf(rows) > area.h && tries < 20; tries++) {
+    scale *= 0.93;
+    rows = rowsOf(texts, base * scale, area.w, base * 0.14);
+  }
+  // A full page is read before it is looked at.
+  const isFull = heightOf(rows) > area.h || (words.list.length > 0 && scale < 0.6);
+  if (photo && !isWide && isFull && photoShare > 0.2) return layOutPoster(answer, { w, h }, brand, photoShare * 0.7);
+  let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
+  const ink = inkOn(background);
+  // A button in the colour of its ground would be none.
+  const isSeen = Math.abs(luminanceOf(accent) - luminanceOf(background)) > 0.15;
+  const plate = isSeen ? accent : ink;
+  const els = rows.map(({ kind, text, size, width, height, gap }) => {
+    const { weight, lh } = looks[kind];
+    const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
+    const top = Math.round(y);
+    if (kind === 'code') {
+      y += height + gap;
+      const left = isCentred ? area.x + (area.w - size) / 2 : area.x;
+      return { type: 'qr', data: text, x: Math.round(left), y: top, w: size, h: size };
+    }
+    if (kind === 'map') {
+      y += height + gap;
+      const look = { land: mixHex(background, ink, 0.18), color: plate };
+      return { type: 'map', ...(map && mapOf(map)), x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
+    }
+    if (kind === 'list') {
+      y += height + gap;
+      const box = { x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height) };
+      const look = { color: ink, fill: 'none', stroke: mixHex(background, ink, 0.25), sw: Math.max(1, Math.round(size * 0.05)) };
+      return { type: 'table', rows: rowsIn(text), header: false, widths: [2, 1], size, ...box, ...look, ...(font && { font }) };
+    }
+    const isButton = kind === 'button';
+    const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
+    const look = isButton
+      ? { color: inkOn(plate), align: 'center', bg: { color: plate, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
+      : { color: ink, ...(isCentred && { align: 'center' }) };
+    const element = {
+      type: 'text',
+      text,
+      size,
+      weight,
+      lh,
+      x: Math.round(x),
+      y: Math.round(y),
+      w: Math.round(width),
+      h: Math.round(height),
+    };
+    y += height + gap;
+    return { ...element, ...look, ...(font && { font }) };
+  });
+  const pictures = [
+    ...(photo ? [{ type: 'image', ...slot, prompt: photo }] : []),
+    ...(logo && logoBox
+      ? [{ type: 'image', ...logoBox, src: logo.url, nw: logo.w || logoBox.w, nh: logo.h || logoBox.h, fit: 'contain' }]
+      : []),
+  ];
+  return { w, h, bg: background, els: [...pictures, ...els] };
+}
+
+type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'list' | 'button'>;
+
+function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof looks; text: string }[] {
+  const texts = lines.map((text) => ({ kind: 'text' as const, text }));
+  const rows = list.map(({ what, value }) => `${what}\t${value}`).join('\n');
+  return [
+    { kind: 'heading', text: heading },
+    ...texts,
+    ...(rows ? [{ kind: 'list' as const, text: rows }] : []),
+    ...(button?.trim() ? [{ kind: 'button' as const, text: button }] : []),
+  ];
+}
+
+const rowsIn = (text: string) => text.split('\n').map((row) => row.split('\t'));
+
+function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, leastCode: number) {
+  return texts.map(({ kind, text }, index) => {
+    const { share, lh, gap } = looks[kind];
+    // A button is larger than its words.
+    const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
+    const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
+    const length = lengthOf(text) * size;
+    const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
+    const lines = kind === 'code' || kind === 'map' ? 1 : kind === 'list' ? rowsIn(text).length : linesOf(text, width / size);
+    return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
+  });
+}
+
+/** About how long a bold text is, of its size. Windows measure the words of a design, and make too long ones smaller. */
+const lengthOf = (text: string) =>
+  Array.from(text, (letter) => (/[\s.,:;!'|()ijlt-]/.test(letter) ? 0.3 : /[mwMW@%]/.test(letter) ? 0.85 : 0.56)).reduce(
+    (sum, width) => sum + width,
+    0,
+  );
+
+/** How many lines a text takes, broken between its words, where a line is so long. */
+export function linesOf(text: string, room: number): number {
+  let [lines, left] = [0, 0];
+  for (const word of text.split(' ')) {
+    const length = lengthOf(word);
+    if (lines === 0 || length > left) {
+      lines += Math.max(1, Math.ceil(length / room));
+      left = room;
+    }
+    left -= length + lengthOf(' ');
+  }
+  return lines;
+}
+
+const heightOf = (rows: ReturnType<typeof rowsOf>) => rows.reduce((sum, { height, gap }) => sum + height + gap, 0);

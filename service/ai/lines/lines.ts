@@ -1,0 +1,71 @@
+import type { LineChange } from '#contract/ai/changes.ts';
+import type { Line, Lines } from '../writer.ts';
+
+/** Why an answer cannot be taken. The model reads it, and answers once more. */
+export class WrongForm extends Error {}
+
+/** As the model reads them. */
+export const numbered = ({ title, lines, isText }: Lines): string =>
+  [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
+
+export const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
+
+/** "> > Tickets" stands two levels below the root of a tree. */
+export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].replaceAll(/\s/g, '').length ?? 0;
+
+/**
+ * The lines after a model's changes, which all speak of the old numbers. What stands beneath a heading or below a line of a tree goes
+ * with it, unless a change names it by itself.
+ */
+export function changeLines({ title, lines, isText = false }: Lines, changes: readonly LineChange[], newTitle?: string | null): Lines {
+  // What is nested begins with a line that says its level.
+  const isNested = lines[0]?.level === 0;
+  const levelOf = (line: Line) => line.level ?? (isNested ? marksIn(line.text) : isHeading(line) && !isText ? 0 : 1);
+  const rows = lines.map((line) => ({ line, own: [line], added: [] as Line[] }));
+  const rowOf = (number: number) => {
+    const row = rows[number - 1];
+    if (!row) throw new WrongForm(`There is no line ${number}.`);
+    return row;
+  };
+  const named = new Set(changes.flatMap((change) => ('line' in change ? rowOf(change.line) : [])));
+  for (const change of changes) if (change.do === 'write') rowOf(change.line).own = [{ ...rowOf(change.line).line, text: change.text }];
+  const take = (row: (typeof rows)[number]) => {
+    const taken = [row];
+    let left = Number.POSITIVE_INFINITY;
+    for (const each of isText ? [] : rows.slice(rows.indexOf(row) + 1)) {
+      const level = levelOf(each.line);
+      if (level <= levelOf(row.line)) break;
+      if (level <= left) left = named.has(each) ? level : Number.POSITIVE_INFINITY;
+      if (left === Number.POSITIVE_INFINITY) taken.push(each);
+    }
+    return taken.flatMap(({ own }) => own.splice(0));
+  };
+  const first: Line[] = [];
+  /** A heading stands behind what is beneath the one before it, or it would take that over. What is added with it follows. */
+  const ends = new Map<number, (typeof rows)[number]>();
+  const endOf = (number: number) => {
+    const next = rows.findIndex(({ line }, index) => index >= number && levelOf(line) === 0);
+    return rows.at(next < 0 ? -1 : next - 1) ?? rowOf(number);
+  };
+  const placeFor = (after: number, line: Line, isNew: boolean) => {
+    const [top] = rows;
+    // At the top, beneath the first heading or the root: an item before it would belong to none.
+    if (after === 0) return top && levelOf(top.line) === 0 && levelOf(line) > 0 ? top.added : first;
+    const isGroup = !isText && isHeading(line);
+    const row = isGroup ? endOf(after) : (isNew && ends.get(after)) || rowOf(after);
+    if (isGroup && isNew) ends.set(after, row);
+    return row.added;
+  };
+  let added = 0;
+  for (const change of changes) {
+    if (change.do === 'add') placeFor(change.after, { text: change.text }, true).push({ text: change.text, added: ++added });
+    if (change.do === 'remove') take(rowOf(change.line));
+    if (change.do !== 'move' || change.after === change.line) continue;
+    const row = rowOf(change.line);
+    placeFor(change.after, row.line, false).push(...take(row).map((line, index) => (index === 0 ? { ...line, hasMoved: true } : line)));
+  }
+  return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
+}
+
+/** The day on this machine, like 2027-03-14. */
+export const dayOf = (date: Date): string => date.toLocaleDateString('sv').padStart(10, '0');
