@@ -7,8 +7,7 @@ const inner = ['cells', 'illustrations'];
 test('every writer tells the model what it writes, and has a wish in the tables', async () => {
   const tables = Object.values(import.meta.glob<string>('./wishes/*.test.ts', { eager: true, query: '?raw', import: 'default' })).join();
   const wished = new Set(Array.from(tables.matchAll(/\bin: '(\w+)'/g), ([, asked]) => asked));
-  for (const [name, { asked }] of writers) {
-    expect((await instructionsOf(name)).instructions, name).not.toBe('');
-    expect(inner.includes(name) || asked.some((each) => wished.has(each)), name).toBe(true);
-  }
+  const untested = [...writers].filter(([name, { asked }]) => !inner.includes(name) && !asked.some((each) => wished.has(each)));
+  expect(untested.map(([name]) => name)).toEqual([]);
+  for (const [name] of writers) expect((await instructionsOf(name)).instructions, name).not.toBe('');
 });

@@ -143,7 +143,7 @@ await testWishes([
     becomes: { title: 'Cities', data: 'Legends,People,Rent\nOslo,0.7,14\nRome,2.8,11' },
   },
   {
-    in: 'QZ_AIConceptBuilder_ID',
+    in: 'genpersona',
     wish: 'somebody who knows bread',
     answer: {
       ...{
@@ -164,5 +164,16 @@ await testWishes([
     with: { themeAccent: '#11808a' },
     answer: { title: 'Trip', columns: [{ name: 'Good', notes: ['Sun'] }] },
     becomes: { generatedui: { c: [{ text: 'Good' }, { text: 'Sun', fc: ['#d6f7fa'] }] } },
+  },
+  {
+    in: 'QZ_DataSimulator_ID',
+    wish: 'we save 5 € a day, for 40 days',
+    answer: {
+      ...{ title: 'Savings', about: 'What we save', unit: 'day', steps: 40, results: [] },
+      knobs: [{ id: 'rate', label: 'A day', value: 5, min: 0, max: 10, shown: '€' }],
+      quantities: [{ id: 'saved', label: 'Saved', start: '0', next: 'saved + rate', shown: '€' }],
+      cards: [{ type: 'line', title: 'Savings', shows: ['saved'], places: [] }],
+    },
+    becomes: { title: 'Savings', time: { steps: 40 }, parameters: [{ id: 'rate', value: 5 }], rules: [{ expr: 'saved + rate' }] },
   },
 ]);
