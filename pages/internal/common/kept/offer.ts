@@ -19,6 +19,8 @@ async function showKept(kept: readonly Kept[]): Promise<void> {
   await openDialog({
     title: 'Not stored yet',
     width: 520,
+    // Whoever has lost a field may still have the dialog around it open.
+    isQuestion: true,
     body: (dialog) => {
       const remove = ({ id }: Kept) => {
         void throwAway(id);

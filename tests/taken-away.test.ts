@@ -1,0 +1,153 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { Board } from '#contract/powerups/kanban.ts';
+import { closeWindow } from './harness/close-window.ts';
+import { openEditor } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
+import { typeInField } from './harness/type-in-field.ts';
+
+const plan: Board = {
+  columns: [{ id: 'todo', title: 'To Do', color: '#607d8b', cards: [{ id: 'a', title: 'Guest checkout', description: 'No account.' }] }],
+  settings: { boardTitle: 'Checkout' },
+};
+const components = [
+  `<component type="QZ_Kanban_ID" eid="k" cid="k" x="20" y="60" w="632" h="360"><settings>
+    <property name="kanbanData" type="String">${encodeDocument(plan)}</property></settings></component>`,
+  '<component type="QZ_Rectangle2" eid="r" cid="r" x="680" y="60" w="300" h="200"><settings></settings></component>',
+];
+
+type Pair = Awaited<ReturnType<typeof openTogether>>;
+type Step = (pair: Pair) => Promise<unknown>;
+
+const inside = (page: Page) => page.locator('.kanban').first();
+
+/** Where Grace writes, and how the owner takes it away and gives it back. */
+const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; give: Step; read?(ada: Page): Promise<unknown> }[] = [
+  {
+    what: 'a new card, while the project is locked',
+    async begin(grace) {
+      await grace.locator('#k').dblclick({ position: { x: 80, y: 30 } });
+      await inside(grace).getByRole('button', { name: 'Add card' }).first().click();
+    },
+    take: ({ projects, user, project: { id } }) => projects.updateReadonlyProject(user, { id }),
+    give: ({ projects, user, project: { id } }) => projects.restoreReadonlyProject(user, { id }),
+  },
+  {
+    what: 'the description of a card, while the project goes to the trash',
+    async begin(grace) {
+      await grace.locator('#k').dblclick({ position: { x: 80, y: 30 } });
+      await inside(grace).getByText('Guest checkout').click();
+      await grace.getByRole('dialog').getByText('No account.').click();
+    },
+    take: ({ projects, user, project: { id, company } }) => projects.moveToTrashCan(user, company, id),
+    give: ({ projects, user, project: { id, company } }) => projects.restoreFromTrashCan(user, company, id, '', '', ''),
+  },
+  {
+    what: 'a shape, while her role is lowered',
+    begin: (grace) => grace.locator('#r').dblclick(),
+    take: ({ projects, user, project: { id }, member }) => projects.updateCollaborator(user, id, member.username, 'Reviewer'),
+    give: ({ projects, user, project: { id }, member }) => projects.updateCollaborator(user, id, member.username, 'Editor'),
+  },
+  {
+    what: 'the document of the project, while she is removed',
+    async begin(grace) {
+      await grace.getByRole('button', { name: 'Docs', exact: true }).click();
+      await grace.getByText('Start writing').waitFor();
+      await grace.getByRole('textbox', { name: 'Document' }).click();
+    },
+    take: ({ projects, user, project: { id }, member }) => projects.removeCollaborator(user, id, member.username),
+    give: ({ projects, user, project: { id }, member }) => projects.addCollaborator(user, id, member.username, 'Editor'),
+    async read(ada) {
+      if (!(await ada.getByRole('textbox', { name: 'Document' }).isVisible()))
+        await ada.getByRole('button', { name: 'Docs', exact: true }).click();
+      return ada.getByRole('textbox', { name: 'Document' }).textContent();
+    },
+  },
+];
+
+const letters = 'abcdefghijklmnopqrstuvwxyz abcdefghijklmnopqrstuvwxyz';
+
+test.each(cases)('who writes in $what loses no letter', async ({ begin, take, give, read }) => {
+  const pair = await openTogether('Editor', components);
+  const { ada, grace } = pair;
+  await begin(grace);
+  await typeInField(grace, 'Kept: ');
+  const typing = grace.keyboard.type(letters, { delay: 40 });
+  await take(pair);
+  await typing;
+  // What came after the field had closed can be had again.
+  await grace.getByRole('button', { name: 'Show', exact: true }).click();
+  const end = await grace.getByRole('textbox', { name: 'Words' }).inputValue();
+  await give(pair);
+  const stored = read ?? ((page: Page) => page.evaluate(() => qz_main.editorController?.page?.formXML()));
+  const words = `Kept: ${letters.slice(0, -end.length)}`;
+  await expect.poll(async () => decodeURIComponent(String(await stored(ada)))).toContain(words.trim());
+});
+
+test('what a co-editor deletes while somebody writes in it is offered to the writer', async () => {
+  const { ada, grace } = await openTogether('Editor', components);
+  for (const page of [ada, grace]) {
+    await page.locator('#k').dblclick({ position: { x: 80, y: 30 } });
+    await inside(page).getByText('Guest checkout').click();
+  }
+  await grace.getByRole('dialog').getByText('No account.').click();
+  await typeInField(grace, 'A paragraph that took a while. ');
+  await ada.getByRole('button', { name: 'Delete card' }).click();
+  await ada.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await grace.getByRole('dialog', { name: 'Card' }).waitFor({ state: 'detached' });
+  await grace.getByRole('button', { name: 'Show', exact: true }).click();
+  expect(await grace.getByRole('textbox', { name: 'Words' }).first().inputValue()).toContain('A paragraph that took a while.');
+});
+
+test('who may only look from the middle of a comment on has it when they come back', async () => {
+  const { grace, user, project, projects, second, member } = await openTogether('Editor', components);
+  await grace.getByRole('button', { name: 'Comment', exact: true }).click();
+  await grace.getByText('No comments yet').waitFor();
+  await grace.mouse.click(900, 500);
+  await typeInField(grace, 'Half a comment');
+  await projects.updateCollaborator(user, project.id, member.username, 'Reviewer');
+  await grace.waitForFunction(() => !qz_main.editorController?.EDITOR);
+  await closeWindow(grace);
+  await expect.poll(() => grace.isClosed()).toBe(true);
+  const again = await openEditor(second, member, project);
+  await again.getByRole('button', { name: 'Show', exact: true }).click();
+  expect(await again.getByRole('textbox', { name: 'Words' }).first().inputValue()).toBe('Half a comment');
+});
+
+test.each(['in the panel', 'in place', 'in the code dialog'])(
+  'two write in one HTML block, one of them %s, and the words of both are there',
+  async (where) => {
+    const block = `<component type="QZ_BYOC" eid="b" cid="b" x="40" y="60" w="400" h="300"><settings>
+      <property name="text" type="String">${encodeURIComponent('<p>Shop</p><p>Cart</p>')}</property></settings></component>`;
+    const { ada, grace } = await openTogether('Editor', [block]);
+    const inBlock = (page: Page) => page.frameLocator('#b iframe');
+    for (const page of [ada, grace]) await page.locator('#b').click({ force: true });
+    const code = (page: Page) => page.getByRole('textbox', { name: 'HTML', exact: true });
+    if (where === 'in the panel') {
+      await code(grace).click();
+      await grace.keyboard.press('Control+Home');
+    } else if (where === 'in place') {
+      await grace.locator('#b').dblclick({ force: true });
+      await inBlock(grace).getByText('Shop').click();
+      await grace.keyboard.press('Home');
+    } else {
+      await grace.getByRole('button', { name: 'Code editor' }).click();
+      await grace.getByRole('dialog').getByRole('textbox').first().click();
+      await grace.keyboard.press('Control+Home');
+    }
+    await typeInField(grace, 'Hers ');
+    await code(ada).click();
+    await ada.keyboard.press('Control+End');
+    await ada.keyboard.type('<p>Mine</p>');
+    await ada.getByRole('button', { name: 'Save HTML' }).click();
+    // Where one writes in place, the block shows it later.
+    await grace.waitForFunction(() => String(Reflect.get(qz_main.editorController?.getComponentById('b') ?? {}, 'text')).includes('Mine'));
+    await grace.keyboard.type('too ');
+    if (where === 'in the code dialog') await grace.getByRole('dialog').getByRole('button', { name: 'Save' }).first().click();
+    else await grace.locator('#qzPageArea').click({ position: { x: 600, y: 500 } });
+    for (const page of [ada, grace])
+      for (const words of ['Hers too', 'Shop', 'Cart', 'Mine'])
+        await inBlock(page).locator('body', { hasText: words }).waitFor({ state: 'attached' });
+  },
+);
