@@ -56,14 +56,17 @@ test('a copy lies beside its components, is as large as their frames, and names 
   );
 });
 
-test.each([false, true])('a copy of the whiteboard comes to an empty page where it lay, in place: %s', async (inPlace) => {
+test.each([
+  [false, 10],
+  [true, 0],
+])('a copy of the whiteboard comes to an empty page beside where it lay, or there, in place: %s', async (inPlace, by) => {
   const { editor, pageOf } = await openTestEditor({ one: '' });
   const copied =
     '<component type="QZ_Rectangle2" eid="a" cid="ca" x="110" y="60.1" w="90" h="50" angle="0" groupid="g"><settings></settings></component>';
   const text = `<mindcovecopy>${copied}<qzGroupList><qzgroup id="g" name="Card" parent=""></qzgroup></qzGroupList></mindcovecopy>`;
   await editor.editManager.pasteComponent(inPlace, text);
   expect(pageOf('one').groupManager.groups.map(({ groupname, box }) => ({ groupname, ...box }))).toMatchObject([
-    { groupname: 'Card', x: 100, y: expect.closeTo(50.1), width: 80, height: expect.closeTo(40) },
+    { groupname: 'Card', x: 100 + by, y: expect.closeTo(50.1 + by), width: 80, height: expect.closeTo(40) },
   ]);
 });
 
