@@ -71,7 +71,7 @@ export async function openDrawer(): Promise<Kept[]> {
   for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
   const offered = [...left.values()];
   // What stood open on the page does so again, without a press.
-  for (const field of left.size > 0 ? document.querySelectorAll('textarea') : []) giveBackTo(field, show);
+  for (const field of left.size > 0 ? document.querySelectorAll<HTMLElement>('textarea, dialog input') : []) giveBackTo(field, show);
   return offered.filter(({ id }) => left.has(id));
 }
 

@@ -1,0 +1,129 @@
+/** What `find` puts into a page: all that can be pressed there now, and all fields, each under a name that it has again after a reload. */
+export interface Finder {
+  /** The id of the only component whose inside counts. */
+  component?: string;
+  buttons(): string[];
+  /** Those in which somebody writes words, by the fields' own account. */
+  fields(): string[];
+  press(name: string): Promise<boolean>;
+  rest(): Promise<void>;
+  /** Where a field lies, and whether Escape gives it up, as in a title that is written where it stands. */
+  aim(name: string): { x: number; y: number; isTitle: boolean } | undefined;
+  read(name: string): string | undefined;
+  /** Gives it the focus, as whoever goes on there does, and reads it. */
+  enter(name: string): string | undefined;
+  /** A place beside what is open, where there is nothing to press. */
+  beside(): { x: number; y: number };
+}
+
+declare global {
+  var finder: Finder;
+}
+
+export function find(): void {
+  const written =
+    'textarea, input:not([type]), input:is([type=text], [type=email], [type=url], [type=tel]), [contenteditable]:not([contenteditable=false])';
+  const exempt = ':disabled, [readonly], [role=searchbox], [role=combobox], #qzclipboard, [data-passing], [data-private] *';
+  const pressed = 'button, summary, [role=menuitem], [role=tab], article[tabindex="0"], [role=button], [role=gridcell], .calendar-day, td';
+  const frames = 'dialog, [popover], aside, section, nav, header, [role=toolbar], [role=menu], [role=dialog], [role=group]';
+
+  const all = (selector: string) => {
+    const roots: ParentNode[] = [document];
+    for (const root of roots) for (const { shadowRoot } of root.querySelectorAll('*')) if (shadowRoot) roots.push(shadowRoot);
+    return roots.flatMap((root) => [...root.querySelectorAll<HTMLElement>(selector)]);
+  };
+  const topmost = () => [...document.querySelectorAll('dialog:modal')].at(-1);
+  const isInReach = (element: HTMLElement) => {
+    const modal = topmost();
+    const { width, height } = element.getBoundingClientRect();
+    const isShown = element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && width > 4 && height > 4;
+    const component = element.closest('.qzWFCompCls');
+    if (component && finder.component && !element.closest(`[id="${finder.component}"]`)) return false;
+    return isShown && !element.closest('[inert]') && (!modal || modal.contains(element));
+  };
+  /** Without what the walk has written, also into the middle of its own words: a thing keeps its name. */
+  const withoutTyped = (text: string): string => {
+    const rest = text.replace(/Typed\d+x/g, '');
+    return rest === text ? text : withoutTyped(rest);
+  };
+  const nameOf = (element: HTMLElement) => {
+    const { labels } = element as Partial<HTMLInputElement>;
+    const name = element.ariaLabel || labels?.[0]?.textContent || element.getAttribute('placeholder') || element.textContent || element.id;
+    return withoutTyped(name).trim().replace(/\s+/g, ' ').slice(0, 60);
+  };
+  const named = (elements: HTMLElement[]) => {
+    const found = new Map<string, HTMLElement>();
+    for (const element of elements.filter(isInReach)) {
+      const frame = element.parentElement?.closest<HTMLElement>(frames);
+      const where = element.closest('.qzWFCompCls') ? 'component' : withoutTyped(frame?.ariaLabel ?? '') || frame?.classList[0] || '';
+      const name = `${where}: ${nameOf(element)}`;
+      if (!found.has(name)) found.set(name, element);
+    }
+    return found;
+  };
+  /** Of many that are alike, such as colours or signs, two stand for all. Each row of a menu does something of its own. */
+  const isOneOfMany = (button: HTMLElement) => {
+    const alike = [...(button.parentElement?.children ?? [])].filter(({ className }) => className === button.className);
+    return !button.matches('.qz-menu .qz-row') && alike.length > 6 && alike.indexOf(button) > 1;
+  };
+  const isUsable = (button: HTMLElement) => !button.matches(':disabled, [aria-disabled=true], .is-danger, .qz-swatch');
+  const buttons = () => named(all(pressed).filter((button) => isUsable(button) && !isOneOfMany(button)));
+  /** What stands beside a password or a code is never kept either. */
+  const isExempt = (field: HTMLElement) =>
+    field.matches(exempt) || field.closest('form, dialog, [popover]')?.querySelector('[type=password], [autocomplete=one-time-code]');
+  const fields = () => named(all(written).filter((each) => !isExempt(each) && !each.parentElement?.closest('[contenteditable=true]')));
+  const words = (field: HTMLElement) => ('value' in field ? String(field.value) : field.textContent);
+  const rest = () =>
+    new Promise<void>((resolve) => {
+      let timer = setTimeout(resolve, 70);
+      setTimeout(resolve, 1500);
+      new MutationObserver(() => {
+        clearTimeout(timer);
+        timer = setTimeout(resolve, 70);
+      }).observe(document.body, { childList: true, subtree: true });
+    });
+
+  globalThis.finder = {
+    buttons: () => [...buttons().keys()],
+    fields: () => [...fields().keys()],
+    rest,
+    async press(name) {
+      const button = buttons().get(name);
+      button?.click();
+      // A card opens as a thing on a desk does.
+      if (button && !button.matches('button')) button.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, composed: true }));
+      if (button) await rest();
+      return button !== undefined;
+    },
+    aim(name) {
+      const field = fields().get(name);
+      if (!field) return undefined;
+      field.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      const { x, y, width, height } = field.getBoundingClientRect();
+      const isTitle = field instanceof HTMLInputElement && !field.closest('dialog, [popover]');
+      return { x: x + width / 2, y: y + Math.min(height / 2, 20), isTitle };
+    },
+    enter(name) {
+      const field = fields().get(name);
+      // Also once the drawer has been opened, which a new window does by and by.
+      field?.blur();
+      field?.focus();
+      return field && words(field);
+    },
+    read: (name) => [fields().get(name) ?? []].flat().map(words)[0],
+    beside() {
+      const [modal, isFree] = [
+        topmost(),
+        (hit: Element | null) => hit?.matches('.qz-well *, main') && !hit.closest('button, input, a, .qz-float'),
+      ];
+      for (let y = innerHeight - 60; y > 60; y -= 40)
+        for (let x = 60; x < innerWidth; x += 40) {
+          const hit = document.elementFromPoint(x, y);
+          const box = modal?.getBoundingClientRect();
+          const isOutside = box && (x < box.left || x > box.right || y < box.top || y > box.bottom);
+          if (modal ? isOutside : isFree(hit)) return { x, y };
+        }
+      return { x: 2, y: innerHeight / 2 };
+    },
+  };
+}
