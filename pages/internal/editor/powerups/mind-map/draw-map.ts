@@ -46,7 +46,7 @@ export function drawMap(map: QZ_MindMap_ID, document: MindMap): TemplateResult {
     map.selectNode('');
   };
   const isDark = theme === 'dark';
-  return html`<div class="map is-${theme || 'default'} ${map.linkFrom ? 'is-linking' : ''} ${map.isFitted ? 'is-growing' : ''}" data-theme=${isDark ? 'dark' : 'light'} @click=${deselect}>
+  return html`<div class="mind-map is-${theme || 'default'} ${map.linkFrom ? 'is-linking' : ''} ${map.isFitted ? 'is-growing' : ''}" data-theme=${isDark ? 'dark' : 'light'} @click=${deselect}>
     <div class="map-scroll ${map.isFitted ? '' : 'qz-scroll'}">
       <div class="tree-canvas map-canvas" role="tree" aria-label=${root.topic} @pointerdown=${press} @input=${() => arrangeMap(map)}>
         <svg aria-hidden="true">
@@ -149,7 +149,7 @@ function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }:
   return html`<article class="tree-node map-topic ${where} ${stacked} ${state.zone}" data-id=${id} role="treeitem" aria-label=${topic}
     aria-level=${depth + 1} aria-selected=${state.isChosen} ?data-selected=${state.isChosen} ?data-held=${state.isHeld}
     ?data-linked=${state.isLinkStart} style="--branch: ${color}" @click=${press}>
-    <div class="map-card ${source && Number(image?.height) > 32 ? 'has-picture' : ''}" style=${look(lookOf(node.style))}>
+    <div class="topic-card ${source && Number(image?.height) > 32 ? 'has-picture' : ''}" style=${look(lookOf(node.style))}>
       ${source ? html`<img src=${source} alt="" draggable="false" style=${look(size)} />` : nothing}
       ${field ?? html`<span class="map-words">${icons.map((text) => html`<i class="map-icon">${text}</i>`)}${topic}${link}</span>`}
       ${tags.length > 0 ? html`<span class="map-tags">${tags.map((text) => html`<i>${text}</i>`)}</span>` : nothing}

@@ -1,4 +1,6 @@
 import '#styles/index.css';
+// A board may hold both.
+import '../map/map.css';
 import lateFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -91,7 +93,7 @@ test('what a style holds besides a look has no effect', async () => {
     fontSize: '20px;position:fixed',
   };
   const { all } = await open({ ...bees, style });
-  expect(all('.map-topic[aria-level="1"] > .map-card')[0]?.getAttribute('style')).toMatch(/^color: ?red;$/);
+  expect(all('.map-topic[aria-level="1"] > .topic-card')[0]?.getAttribute('style')).toMatch(/^color: ?red;$/);
 });
 
 test('a text that holds no map says why', async () => {
@@ -173,7 +175,7 @@ test('two maps turn top-down at once, and back with one undo', async () => {
 test('the map is placed anew when its letters have come', async () => {
   const { map } = await open();
   document.fonts.add(new FontFace('Late', `url("${lateFont}")`));
-  const sheet = Object.assign(document.createElement('style'), { textContent: '.map-card { font-family: Late !important; }' });
+  const sheet = Object.assign(document.createElement('style'), { textContent: '.topic-card { font-family: Late !important; }' });
   document.head.append(sheet);
   onTestFinished(() => sheet.remove());
   map.change('settopic', { id: 'Bees', topic: 'Bees of the whole garden' });

@@ -328,7 +328,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const state = { new: 'Not started', idle: 'Ready', running: 'At work', ended: 'Ended' }[status];
     const where = [host?.name, repo?.fullName, state].filter(Boolean).join(' · ');
     const isOpen = status === 'idle' || status === 'running';
-    return html`<header class="code-head">
+    return html`<header class="session-head">
       ${icon('code')}
       <div><b class="qz-clip">${this.kindTitle}</b><span class="code-where qz-clip" role="status">${where}</span></div>
       ${status === 'running' && !isReadonly ? smallButton('Stop', 'player-stop', () => this.session.act({ a: 'stop' })) : nothing}
