@@ -23,6 +23,10 @@ const figureShapes = {
 export type Figure = keyof typeof figureShapes;
 export const figures = Object.keys(figureShapes) as [Figure, ...Figure[]];
 
+/** What each is filled with, unless somebody wants another colour. */
+const tints: Readonly<Record<Figure, string>> = { step: '#e6f0fb', question: '#fdf1d3', end: '#dff3e7' };
+export const tintOf = (figure: Figure): string => tints[figure];
+
 export const shapeOf = (figure: Figure): string => figureShapes[figure];
 export const figureOf = (shape: unknown): Figure | undefined => figures.find((figure) => shape === figureShapes[figure]);
 
@@ -31,6 +35,8 @@ export interface DiagramNode {
   readonly text: string;
   /** Of a step; without one it follows from what leads where. */
   readonly figure?: Figure;
+  /** What a step is filled with, "#rrggbb". Without one that follows from its figure. */
+  readonly color?: string;
   readonly isGroup?: boolean;
   /** The key of the group that it lies in. */
   readonly group?: string;
@@ -95,6 +101,7 @@ export function readDiagram(given: unknown): Diagram {
       key,
       text: plainText(node.text),
       ...(isFigure(node.figure) && { figure: node.figure }),
+      ...(isColor(node.color) && { color: node.color.toLowerCase() }),
       ...(node.isGroup === true && { isGroup: true }),
       ...(lies && { group }),
       ...(serverLayout === true && { place: readPlace(node) }),
@@ -128,5 +135,6 @@ function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable
 }
 
 const isFigure = (figure: unknown): figure is Figure => figures.some((each) => each === figure);
+const isColor = (color: unknown): color is string => typeof color === 'string' && /^#[0-9a-f]{6}$/i.test(color);
 const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');
 const groupOf = (node: Record<string, unknown> | undefined) => (isKey(node?.group) ? String(node?.group) : undefined);

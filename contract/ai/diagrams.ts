@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { hex } from '#contract/ai/colors.ts';
 import { name } from '#contract/ai/limits.ts';
 import { figures } from '#contract/diagram.ts';
 
@@ -22,6 +23,7 @@ const step = z.object({
   text: name,
   /** Where its ways do not tell it: without them a step with several is a question, and the first and the last are ends. */
   kind: z.enum(figures).optional(),
+  colour: hex.optional(),
   next: z.array(z.object({ to: id, when: z.string().nullish() })),
 });
 

@@ -3,11 +3,12 @@ import { type DiagramNode, type Figure, readDiagram } from '#contract/diagram.ts
 import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../lines/diagram-lines.ts';
 import { diagramReply } from '../lines/diagrams.ts';
 import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import { writer } from '../writer.ts';
 
 type Step = { -readonly [Field in keyof DiagramNode]: DiagramNode[Field] };
 
-/** As in "Is it paid? | question". */
+/** As in "Is it paid? | question | colour: #e5484d". */
 const parts: readonly Part<Step>[] = [
   { say: ({ text }) => text, hear: (step, text) => void Object.assign(step, { text }) },
   {
@@ -15,6 +16,7 @@ const parts: readonly Part<Step>[] = [
     say: ({ figure }) => (figure === 'step' ? '' : figure),
     hear: (step, figure) => void Object.assign(step, { figure: (figure || 'step') as Figure }),
   },
+  { name: 'colour', say: ({ color }) => color, hear: (step, text) => void Object.assign(step, { color: colourIn(text) }) },
 ];
 
 const words: Words = {
@@ -33,14 +35,19 @@ export default writer({
     diagramReply({
       title,
       diagramType: 'flowchart',
-      nodeDataArray: steps.map(({ id, text, kind }) => ({ key: String(id), text, ...(kind && { figure: kind }) })),
+      nodeDataArray: steps.map(({ id, text, kind, colour }) => ({
+        key: String(id),
+        text,
+        ...(kind && { figure: kind }),
+        ...(colour && { color: colour }),
+      })),
       linkDataArray: steps.flatMap(({ id, next }) => next.map(({ when, to }) => ({ from: String(id), to: String(to), text: when ?? '' }))),
     }),
   changes: {
     as: 'lines',
     read: (present) => linesOfDiagram(readDiagram(present), words),
     hint: () =>
-      `${aboutDiagrams} Steps are drawn as boxes, those with "| question" as a rhombus, and with "| end" as a beginning or an end.`,
+      `${aboutDiagrams} Steps are drawn as boxes, those with "| question" as a rhombus, and with "| end" as a beginning or an end. "| colour: #…" fills one.`,
     write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present), words)),
   },
 });

@@ -8,8 +8,10 @@ import {
   diagramKinds,
   figureOf,
   kindOfDiagram,
+  tintOf,
 } from '#contract/diagram.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { readColorMap } from '../base/recolouring.ts';
 import type { Attachment } from '../paths/attachment.ts';
 import type { Frame } from './Frame.ts';
 import { isFrame } from './holding.ts';
@@ -48,6 +50,7 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
         key: node.cid,
         text: wordsOf(node),
         ...(figure && { figure }),
+        ...(figure && colorOfStep(node)),
         ...(group && { group }),
         ...(isFrame(node) && { isGroup: true }),
       };
@@ -58,6 +61,13 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
       return table && isTable(table) ? { ...link, text: columnAt(table, connectors[index]?.startComp.side) || link.text } : link;
     }),
   };
+}
+
+/** Nothing for the colour that all of its figure have. */
+export function colorOfStep(step: QZ_Component): Pick<DiagramNode, 'color'> {
+  const figure = figureOf(Reflect.get(step, 'imageID'));
+  const color = readColorMap(String(Reflect.get(step, 'currentColorsData') ?? ''))['#ffffff']?.toLowerCase();
+  return figure && color && color !== '#ffffff' && color !== tintOf(figure) ? { color } : {};
 }
 
 /** What belongs to the diagram in a frame. On a section, what stands by itself is none of it. */

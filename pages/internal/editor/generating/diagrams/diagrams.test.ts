@@ -84,6 +84,19 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   expect(page.childComponents.size()).toBe(0);
 });
 
+test('a step has the colour that the AI gives it, and gets another one where it stands', async () => {
+  const { draw, named } = await open();
+  const [ask, ...others] = refund.nodeDataArray;
+  const frame = await draw({ ...refund, nodeDataArray: [{ ...ask, color: '#14532d' }, ...others] });
+  const before = named('Ask');
+  const colors = () => frame.getModifyDesignData()?.nodeDataArray.map(({ color }) => color);
+  expect([colors(), Reflect.get(before ?? {}, 'fontColor')]).toEqual([['#14532d', undefined, undefined, undefined], '#ffffff']);
+  const present = frame.getModifyDesignData();
+  const nodeDataArray = present?.nodeDataArray.map(({ color, ...node }) => (color ? node : { ...node, color: '#f2b544' }));
+  await draw({ ...present, nodeDataArray }, frame.cid);
+  expect([colors(), named('Ask') === before]).toEqual([[undefined, '#f2b544', '#f2b544', '#f2b544'], true]);
+});
+
 test('what people do to a diagram while the AI changes it stays', async () => {
   const { page, tools, draw, named } = await open();
   const frame = await draw(refund);

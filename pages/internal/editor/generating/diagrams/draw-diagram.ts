@@ -1,11 +1,11 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import type { ArtworkEntry } from '#contract/artwork.ts';
-import { cloudPacks, type Diagram, type DiagramNode, figureOf, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
+import { cloudPacks, type Diagram, type DiagramNode, figureOf, kindOfDiagram, readDiagram, tintOf } from '#contract/diagram.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
-import { readDiagramIn, shapesOfDiagram } from '../../components/sections/read-diagram.ts';
+import { colorOfStep, readDiagramIn, shapesOfDiagram } from '../../components/sections/read-diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
@@ -14,7 +14,7 @@ import { fillFrame, heldBy, isFilledAnew } from '../fill-frame.ts';
 import { arrange, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
 import { groundsIn, onGround } from './grounds.ts';
-import { flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
+import { fillOfStep, flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
 import { measureText } from './measure.ts';
 import { mergeDiagrams } from './merge.ts';
 import { placesGiven } from './places-given.ts';
@@ -164,6 +164,7 @@ function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look
     ...size,
     iid: Reflect.get(component, 'imageID'),
     ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }),
+    ...(node.figure && colorOfStep(component).color !== node.color && fillOfStep(node.color ?? tintOf(node.figure))),
     ...(isCaptioned && { below: measureText(node.text, 13, 2.5 * w) }),
   };
 }

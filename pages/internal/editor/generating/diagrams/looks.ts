@@ -1,7 +1,8 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { type ArtworkEntry, assetPath, isShapeCaption } from '#contract/artwork.ts';
-import { type Diagram, type DiagramNode, type Figure, shapeOf } from '#contract/diagram.ts';
+import { type Diagram, type DiagramNode, type Figure, shapeOf, tintOf } from '#contract/diagram.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
+import { inkOn } from '#contract/powerups/design.ts';
 import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
 import { measureText } from './measure.ts';
 
@@ -20,10 +21,13 @@ const iconSize = 64;
 /** A caption is as wide as this many pictures. */
 const captionWrap = 2.5;
 
-const tints = { step: '#E6F0FB', question: '#FDF1D3', end: '#DFF3E7' };
+const filledWith = (color: string) => ({ ccd: JSON.stringify({ '#ffffff': color, '#1f2925': '#5B6B64' }) });
+
+/** Its words stay readable. */
+export const fillOfStep = (color: string) => ({ ...filledWith(color), fontColor: inkOn(color) });
 
 /** A question, a beginning or an end has a shape of its own. */
-function flowLook({ text }: DiagramNode, figure: Figure): Look {
+function flowLook({ text, color }: DiagramNode, figure: Figure): Look {
   const room = figure === 'question' ? 130 : 150;
   const words = measureText(text, fontSize, room);
   // A text in a rhombus has half of its box.
@@ -38,7 +42,7 @@ function flowLook({ text }: DiagramNode, figure: Figure): Look {
     text: words.lines.map(htmlEncode).join('<br>'),
     showAltText: true,
     fontSize,
-    ccd: JSON.stringify({ '#ffffff': tints[figure], '#1f2925': '#5B6B64' }),
+    ...(color ? fillOfStep(color) : filledWith(tintOf(figure))),
   };
 }
 
@@ -61,7 +65,7 @@ const figured: Readonly<Record<string, { readonly usual: string; readonly w: num
 };
 
 /** The picture of a pack that the text names; without one the usual figure of the pack, or a plain box. */
-export function pictureLook({ text }: DiagramNode, pack: string, entries: readonly ArtworkEntry[]): Look {
+export function pictureLook({ text, color }: DiagramNode, pack: string, entries: readonly ArtworkEntry[]): Look {
   const figure = Object.hasOwn(figured, pack) ? figured[pack] : undefined;
   const found = matchArtwork(text, entries) ?? entries.find(({ n }) => n === figure?.usual);
   if (!found) {
@@ -72,7 +76,7 @@ export function pictureLook({ text }: DiagramNode, pack: string, entries: readon
       h: Math.max(iconSize, height + 24),
       text: htmlEncode(text),
       fontSize,
-      fc: ['#FFFFFF'],
+      fc: [color ?? '#FFFFFF'],
       bc: ['#8C9892'],
       br: [8],
     };
