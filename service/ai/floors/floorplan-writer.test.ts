@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bounds, type FloorPlan, openingEdge, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
+import { bounds, type FloorPlan, isOpening, itemBox, openingEdge, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { writers } from '../writers.ts';
 
 const kind = writers.get('floorplan');
@@ -48,6 +48,45 @@ test.each([
     expect((w * h) / 4 / area).toBeGreaterThan(0.75);
     expect((w * h) / 4 / area).toBeLessThan(rooms.length > 2 ? 1.9 : 1.4);
   }
+});
+
+test('furniture stands in its room, clear of doors and of each other; a change adds and removes by name, and moves nothing else', () => {
+  const furnished = [
+    { ...room('Bed', 'bedroom', 15), furniture: ['king bed', 'Desk', 'Wardrobe', 'Nightstand', 'Nightstand'] },
+    { ...room('Kitchen', 'kitchen', 14), furniture: ['Kitchen island', 'Stove', 'Fridge', 'Table for 4'] },
+    ...[room('Bath', 'bathroom', 6), room('Hall', 'hallway', 8)],
+  ];
+  const plan = write(...furnished);
+  const things = (from: FloorPlan) => from.items.filter(({ asset }) => !isOpening(asset));
+  const boxes = things(plan).map((item) => ({ ...item, ...itemBox(plan, item), label: item.asset }) as unknown as Room);
+  expect(boxes).toHaveLength(9);
+  for (const one of boxes)
+    for (const other of boxes) if (one !== other) expect([one.label, other.label, overlap(one, other)]).toContain(false);
+  if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const present = { title: 'Home', ...plan };
+  const { lines } = kind.changes.read(present);
+  const bed = lines.find(({ text }) => text.startsWith('Bed'));
+  const [words = '', before = ''] = bed?.text.split('furniture: ') ?? [];
+  expect(before).toBe('King-size bed, Desk, Wardrobe, Nightstand, Nightstand');
+  const written = (furniture: string) =>
+    planOf(
+      kind.changes?.as === 'lines'
+        ? kind.changes.write(
+            {
+              title: 'Home',
+              lines: lines.map((line) => (line === bed ? { ...line, text: `${words}furniture: ${furniture}` } : line)),
+            },
+            present,
+          )
+        : {},
+    );
+  const changed = written('King-size bed, Nightstand, Crib, Wardrobe');
+  const stayed = things(changed).filter(({ id }) => plan.items.some((item) => item.id === id));
+  expect(stayed).toHaveLength(7);
+  expect(plan.items).toEqual(expect.arrayContaining(stayed));
+  expect(things(changed).map(({ asset }) => asset)).toContain('crib');
+  expect(() => written('Pool')).toThrow('“Pool” does not fit into “Bed”');
+  expect(() => written('Qwxyz')).toThrow('There is no “Qwxyz”');
 });
 
 test('a change makes a room larger where it lies, takes another away and adds one, and all else keeps its look', () => {

@@ -1,8 +1,11 @@
-import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
+import type { z } from 'zod';
+import { changes, type FloorPlan, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
+import { furnish, furnitureInWords, furnitureNames } from '../floors/floor-furniture.ts';
 import { addRoom, layOutRooms, type Wish } from '../floors/floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floors/floor-remove.ts';
 import { resizeRoom } from '../floors/floor-resize.ts';
 import { floorPlan } from '../forms/floorplan.ts';
+import { WrongForm } from '../lines/lines.ts';
 import { hearParts, type Part, tellParts } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import { type Lines, writer } from '../writer.ts';
@@ -10,22 +13,39 @@ import { type Lines, writer } from '../writer.ts';
 const ofLook = 'look';
 const look = 'Look: ';
 
-/** The model says which rooms there are and how large; where they lie, and their doors and windows, follow from that. */
+/** The model says which rooms there are, how large, and what stands in them; where all of it lies, and their doors and windows, follow from that. */
 export default writer({
   asked: ['QZ_FloorPlan_ID'],
-  answers: floorPlan,
-  reply: ({ title, rooms, look }) =>
-    answer(title, { ...layOutRooms(rooms.map(({ name, ...room }) => ({ ...room, label: name }))), ...(look && { theme: look }) }),
+  answers: floorPlan.superRefine((given, { addIssue }) => {
+    try {
+      planFor(given);
+    } catch (error) {
+      if (!(error instanceof WrongForm)) throw error;
+      addIssue({ code: 'custom', message: error.message });
+    }
+  }),
+  told: () => `Furniture goes by these names: ${furnitureNames}.`,
+  reply: ({ look, ...given }) => answer(given.title, { ...planFor(given), ...(look && { theme: look }) }),
   changes: {
     as: 'lines',
     read,
     hint: () =>
-      `A room has a type, which is one of ${ROOM_TYPES.map(({ id }) => id).join(', ')}, a size, and behind these "note: …" and "colour: #…". Where rooms lie is worked out, and furniture is placed by hand.`,
+      `A room has a type, which is one of ${ROOM_TYPES.map(({ id }) => id).join(', ')}, a size, and behind these "furniture: Double bed, Desk", "note: …" and "colour: #…". Where all of it lies is worked out. There is this furniture: ${furnitureNames}.`,
     write,
   },
 });
 
-const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
+const answer = (title: string | undefined, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
+
+function planFor({ rooms }: Pick<z.output<typeof floorPlan>, 'rooms'>): FloorPlan {
+  const wishes = rooms.map(({ name, ...room }) => ({ ...room, label: name, id: crypto.randomUUID() }));
+  const plan = readFloorPlan({ ...layOutRooms(wishes), labels: [] });
+  for (const { id, furniture = [] } of wishes) {
+    const room = plan.rooms.find((each) => each.id === id);
+    if (room) furnish(plan, room, furniture);
+  }
+  return plan;
+}
 
 function planIn(present: unknown) {
   const { title, theme, ...plan } = Object(present) as Record<string, unknown>;
@@ -35,9 +55,9 @@ function planIn(present: unknown) {
 const areaOf = ({ w, h }: Pick<Room, 'w' | 'h'>) => Math.round((w * h) / 4);
 
 /** What a line says of a room; its size is a matter of the whole plan. */
-type Said = Pick<Wish, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'>;
+type Said = Pick<Wish, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'> & { readonly furniture: string };
 
-/** As in "Kitchen | kitchen | 12 m² | note: Gas". */
+/** As in "Kitchen | kitchen | 12 m² | furniture: Stove, Fridge | note: Gas". */
 const parts: readonly Part<Said>[] = [
   { say: ({ label }) => label, hear: (room, label) => void Object.assign(room, { label }) },
   {
@@ -50,20 +70,21 @@ const parts: readonly Part<Said>[] = [
     say: ({ area }) => `${area} m²`,
     hear: (room, text) => void Object.assign(room, text && { area: Number.parseFloat(text) }),
   },
+  { name: 'furniture', say: ({ furniture }) => furniture, hear: (room, furniture) => void Object.assign(room, { furniture }) },
   { name: 'note', say: ({ note }) => note, hear: (room, note) => void Object.assign(room, { note }) },
   { name: 'colour', say: ({ fill }) => fill, hear: (room, text) => void Object.assign(room, { fill: colourIn(text) }) },
 ];
 
-const saidOf = (room: Room): Said => ({ ...room, area: areaOf(room) });
+const saidOf = (plan: FloorPlan, room: Room): Said => ({ ...room, area: areaOf(room), furniture: furnitureInWords(plan, room) });
 
 function read(present: unknown): Lines {
   const { title, plan, theme } = planIn(present);
-  const rooms = plan.rooms.map((room) => ({ text: tellParts(saidOf(room), parts), of: room.id }));
+  const rooms = plan.rooms.map((room) => ({ text: tellParts(saidOf(plan, room), parts), of: room.id }));
   return { title, lines: [...rooms, ...(theme ? [{ text: look + theme, of: ofLook }] : [])] };
 }
 
 function write({ title, lines: all }: Lines, present: unknown): Record<string, unknown> {
-  const { plan, theme } = planIn(present);
+  const { title: name, plan, theme } = planIn(present);
   const lines = all.filter(({ of, text }) => of !== ofLook && !text.startsWith(look));
   const said = all.find((line) => !lines.includes(line))?.text.slice(look.length);
   const stays = new Set(lines.map(({ of }) => of));
@@ -72,25 +93,29 @@ function write({ title, lines: all }: Lines, present: unknown): Record<string, u
   const places = gone.splice(0, lines.filter(({ of }) => of === undefined).length);
   removeRooms(plan, gone);
   // A room that grows may take others along.
-  const told = new Map(plan.rooms.map((room) => [room.id, saidOf(room)]));
+  const told = new Map(plan.rooms.map((room) => [room.id, saidOf(plan, room)]));
+  const furnished: (readonly [Room, string])[] = [];
   for (const { of, text } of lines) {
     const before = told.get(String(of));
-    const { area, ...room }: Said = { label: '', type: 'other', area: 12, ...before };
+    const { area, ...room }: Said = { label: '', type: 'other', area: 12, furniture: '', ...before };
     const wish = { ...room, area };
     hearParts(wish, text, parts);
-    const { label, type, note, fill } = wish;
+    const { label, type, note, fill, furniture } = wish;
     const known = plan.rooms.find(({ id }) => id === of);
     if (!known) {
       const place = places.shift();
       const fresh = place ? replaceRoom(plan, place, wish) : addRoom(plan, wish);
       Object.assign(fresh, { ...(note && { note }), ...(fill && { fill }) });
+      furnished.push([fresh, furniture]);
       continue;
     }
     if (type !== known.type) changes.settype(plan, { id: known.id, type });
     Object.assign(known, { label, ...(note !== known.note && { note }), ...(fill !== known.fill && { fill }) });
     if (wish.area !== area) resizeRoom(plan, known, wish.area);
+    if (furniture !== before?.furniture) furnished.push([known, furniture]);
   }
+  for (const [room, furniture] of furnished) furnish(plan, room, furniture.split(/\s*,\s*/).filter(Boolean));
   // Its frame follows from what it holds.
   delete plan.frame;
-  return answer(title, { ...plan, ...(said && said !== theme && { theme: said }), isChanged: true });
+  return answer(title === name ? undefined : title, { ...plan, ...(said && said !== theme && { theme: said }), isChanged: true });
 }

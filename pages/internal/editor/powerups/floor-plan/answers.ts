@@ -37,9 +37,10 @@ export function takeAnswer(component: QZ_FloorPlan_ID, answer: unknown): void {
     return;
   }
   if (isChanged && before) keepPlanStyles(given.plan, before);
-  // Its title names one that the user has not named.
+  // The title of a new one names what the user has not named. A change has one only where it gives another.
+  const title = isChanged || !component.text ? given.title : '';
   const theme = isChanged ? String(value.theme ?? '') : given.theme;
-  putPlan(component, { ...given, title: component.text ? '' : given.title, theme }, Boolean(isChanged));
+  putPlan(component, { ...given, title, theme }, Boolean(isChanged));
 }
 
 const unchanged = 'AI generation failed — your plan was left unchanged. Please retry.';
