@@ -13,6 +13,9 @@ import { patience, soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 
 interface Schema {
+  readonly $ref?: string;
+  readonly $defs?: Readonly<Record<string, Schema>>;
+  readonly definitions?: Readonly<Record<string, Schema>>;
   readonly type?: string | readonly string[];
   readonly enum?: readonly unknown[];
   readonly anyOf?: readonly Schema[];
@@ -52,19 +55,24 @@ const connectors = {
 const names = ['Norway', 'Peru', 'Chile', 'Kenya', 'Spain', 'Japan', 'India', 'Egypt', 'Cuba', 'Iceland', 'Nepal'];
 let texts = 0;
 
+const days = ['2026-12-30', '2026-12-30 to 2026-12-31'];
+
 /** A value that a schema allows, with or without what may be left out. */
-function valueFor(schema: Schema, isWhole: boolean): unknown {
-  const { anyOf, pattern, type, items = {}, minItems = 0, properties = {}, required = [] } = schema;
+function valueFor(schema: Schema, isWhole: boolean, { $defs, definitions = $defs }: Schema = schema): unknown {
+  const { $ref, anyOf, pattern, items = {}, minItems = 0, properties = {}, required = [] } = schema;
+  const [type] = [schema.type].flat();
+  const valueIn = (part: Schema = {}, isPartWhole = isWhole) => valueFor(part, isPartWhole, { definitions: definitions ?? {} });
+  // It may lie within itself.
+  if ($ref) return valueIn(definitions?.[$ref.split('/').at(-1) ?? ''], false);
   if (schema.enum) return schema.enum[0];
-  if (anyOf?.[0]) return valueFor(anyOf[0], isWhole);
-  if (pattern) return sample(stringMatching(new RegExp(pattern)), 1)[0];
+  if (anyOf?.[0]) return valueIn(anyOf[0]);
+  if (pattern) return days.find((day) => new RegExp(pattern).test(day)) ?? sample(stringMatching(new RegExp(pattern)), 1)[0];
   if (type === 'string') return names[texts++ % names.length];
-  if (type === 'number' || type === 'integer' || type?.[0] === 'number')
-    return Math.max(schema.minimum ?? 0, Math.min(40, schema.maximum ?? 40));
+  if (type === 'number' || type === 'integer') return Math.max(schema.minimum ?? 0, Math.min(40, schema.maximum ?? 40));
   if (type === 'boolean') return isWhole;
-  if (type === 'array') return Array.from({ length: Math.max(minItems, isWhole ? 1 : 0) }, () => valueFor(items, isWhole));
+  if (type === 'array') return Array.from({ length: Math.max(minItems, isWhole ? 1 : 0) }, () => valueIn(items));
   const fields = isWhole ? Object.keys(properties) : required;
-  return Object.fromEntries(fields.map((name) => [name, valueFor(properties[name] ?? {}, isWhole)]));
+  return Object.fromEntries(fields.map((name) => [name, valueIn(properties[name])]));
 }
 
 async function start() {
@@ -110,6 +118,21 @@ const simulation = {
   ],
 };
 
+/** What one part of these says has to fit the others. */
+const fitting: Readonly<Record<string, Record<string, unknown>>> = {
+  render_simulation: simulation,
+  render_storyboard: {
+    title: 'Kite',
+    characters: [{ name: 'Ida', looks: 'Red hair' }],
+    scenes: [{ name: 'Beach', looks: 'Grey' }],
+    frames: [{ title: 'Gone', shows: 'Ida looks up', character: 'Ida', scene: 'Beach' }],
+  },
+  render_knowledge_graph: {
+    topics: [1, 2].map((id) => ({ id, topic: `Topic ${id}`, weight: 4 })),
+    links: [{ from: 1, relationship: 'leads to', to: 2 }],
+  },
+};
+
 test.each(['present', 'former'] as const)(
   'the %s client of the protocol calls every tool: each draws what one undo takes back',
   async (version) => {
@@ -127,8 +150,7 @@ test.each(['present', 'former'] as const)(
         // What both editors have was tried on both by the other client.
         if (version === 'former' && called.size === called.add(name).size) continue;
         const before = await cidsOn(window);
-        const isFitting = name === 'render_simulation';
-        const given = (isFitting ? simulation : valueFor(inputSchema as Schema, version === 'former')) as Record<string, unknown>;
+        const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
         const { isError, text } = await callPatiently(agent, name, given);
         const after = await cidsOn(window);
         const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
@@ -192,7 +214,7 @@ test('the places of a simulation are found, and an agent hears which formula can
     ]);
   });
   const wrong = { ...simulation, results: [{ ...simulation.results[0], formula: 'visitors / 2' }] };
-  expect((await call(agent, 'render_simulation', wrong)).text).toContain("'half' uses 'visitors'");
+  expect((await call(agent, 'render_simulation', wrong)).text).toContain("The formula of 'half': Unknown name 'visitors'");
 });
 
 test('in a file of this machine a screen is drawn without a service', async () => {

@@ -4,7 +4,7 @@ import { name } from '#contract/ai/limits.ts';
 import { RAMPS } from '#contract/powerups/region-colors.ts';
 import { lineStyles, MAX_SHAPES } from '#contract/powerups/strategy-shapes.ts';
 
-// Maps as a model writes them: it names places, and the search for places knows where they are.
+// Maps as a model writes them: it names places, and the search for places knows where towns and countries are.
 
 export const markerMap = z.object({
   title: z.string(),
@@ -14,6 +14,9 @@ export const markerMap = z.object({
         name,
         /** By which it is found, where the name does not say it. */
         place: z.string().optional(),
+        /** With these nothing is searched for. */
+        latitude: z.number().min(-90).max(90).optional(),
+        longitude: z.number().min(-180).max(180).optional(),
         description: z.string().optional(),
         emoji: z.string().optional(),
         colour: hex.optional(),

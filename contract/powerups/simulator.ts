@@ -82,8 +82,28 @@ export function problemOf(stored: unknown): string | undefined {
     const broken = Object.keys(series).find((id) => !Number.isFinite(series[id]?.at(-1)));
     return broken && `'${broken}' ends as no number`;
   } catch (error) {
-    return (error as Error).message;
+    const id = unreadableIn(spec);
+    return `${id ? `The formula of '${id}': ` : ''}${(error as Error).message}`;
   }
+}
+
+/** What has the first formula that cannot be read. */
+function unreadableIn(spec: Model): string | undefined {
+  const { state, rules, derived } = spec;
+  const others = { ...spec, state: state.map((each) => ({ ...each, init: 0 })), derived: derived.map((each) => ({ ...each, expr: '0' })) };
+  const isReadable = (expr: unknown) => {
+    try {
+      return typeof expr !== 'string' || compileSpec({ ...others, rules: [{ target: '', expr }] }) !== undefined;
+    } catch {
+      return false;
+    }
+  };
+  const formulas = [
+    ...state.map(({ id, init }) => ({ id, expr: init })),
+    ...rules.map(({ target: id, expr }) => ({ id, expr })),
+    ...derived,
+  ];
+  return formulas.find(({ expr }) => !isReadable(expr))?.id;
 }
 
 /** The series that a card names. */

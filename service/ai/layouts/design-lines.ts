@@ -158,7 +158,9 @@ function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'
 function addWords(page: DesignPage, line: string, above: ElementOf<'text'> | undefined): ElementOf<'text'> {
   const [words = ''] = cellsIn(line);
   const added = addText(page, unmarked(words), above);
+  const { y } = added;
   hearParts(added, [line, ...unsaid(line, added, page)].join(' | '), partsOf(page, 'text'));
+  if (added.y === y) makeRoom(page, added, y);
   return added;
 }
 

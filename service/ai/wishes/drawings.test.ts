@@ -585,6 +585,38 @@ await testWishes([
     },
   },
   {
+    in: 'QZ_FloorPlan_ID',
+    wish: 'a bedroom with a piano',
+    first: [{ title: 'Flat', rooms: [{ name: 'Bed', type: 'bedroom', area: 12, furniture: ['Pool'] }] }, '“Pool” does not fit into “Bed”'],
+    answer: { title: 'Flat', rooms: [{ name: 'Bed', type: 'bedroom', area: 12, furniture: ['piano', 'Double bed'] }] },
+    becomes: { title: 'Flat', items: [any, any, { asset: 'bed-double' }, { asset: 'piano' }] },
+  },
+  {
+    in: 'QZ_Design_ID',
+    has: poster,
+    wish: 'below the guests it says that doors open at six, and it is called Choir',
+    answer: { title: 'Choir', changes: [{ do: 'add', after: 2, text: 'Doors open at six' }] },
+    becomes: { title: 'Choir', page: { els: [{ y: 200 }, { y: 300 }, { text: 'Doors open at six', y: 380 }, { id: 'd', y: 463 }] } },
+  },
+  {
+    in: 'QZ_Maps_ID',
+    wish: 'where we eat in Porto',
+    answer: { title: 'Porto', places: [{ name: 'Bolhão', latitude: 41.1496, longitude: -8.607 }, { name: 'Gaia' }] },
+    becomes: {
+      markers: [
+        { title: 'Bolhão', coordinates: [-8.607, 41.1496] },
+        { title: 'Gaia', place: 'Gaia' },
+      ],
+    },
+  },
+  {
+    in: 'genflow',
+    has: paying,
+    wish: 'what we send is green',
+    answer: [{ do: 'write', line: 3, text: 'Send it | colour: #16a34a' }],
+    becomes: { nodeDataArray: [any, any, { key: 'c', text: 'Send it', color: '#16a34a' }] },
+  },
+  {
     in: 'QZ_VideoMaker_ID',
     wish: 'an upright video about our prices',
     with: { page: { w: 1920, h: 1080 } },

@@ -60,5 +60,6 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     lines.filter((line) => !isGround(line)),
   );
   if (said && said !== ground + page.bg) page.bg = colourIn(said) ?? page.bg;
-  return { generateddesign: JSON.stringify({ title, page, isChanged: true }) };
+  const isRenamed = title !== read(present).title;
+  return { generateddesign: JSON.stringify({ ...(isRenamed && { title }), page, isChanged: true }) };
 }

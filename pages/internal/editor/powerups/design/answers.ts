@@ -33,17 +33,17 @@ export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
   // At rest the page shows that was changed last; who works inside stays on theirs.
   if (!design.presence.isInUse && design.document?.pages.some((each) => each.id === id)) design.goPage(id);
   QZ_ChangeManager.edit([design], () => {
-    const name = newName(design, title);
+    const name = newName(design, title, isChanged === true);
     design.change('applyGen', { page, id, modify: isChanged === true, title: name });
     if (name) design.text = name;
   });
 }
 
-/** For a design that the user has not named; one of several pages keeps what it is called. */
-function newName(design: QZ_Design_ID, title: unknown): string {
+/** For a design that the user has not named; one of several pages keeps what it is called. A change has a title only where it gives another. */
+function newName(design: QZ_Design_ID, title: unknown, isChange: boolean): string {
   const { text, document } = design;
   const name = typeof title === 'string' ? title.trim() : '';
-  const isKept = text && (text !== document?.titled || document.pages.length > 1);
+  const isKept = !isChange && text && (text !== document?.titled || document.pages.length > 1);
   return isKept || name === design.getFrameTitle() ? '' : name;
 }
 

@@ -189,6 +189,13 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     this.redraw();
   }
 
+  /** Says what an answer has named that is nowhere on the map. */
+  protected tellLost(names: readonly string[]): void {
+    const lost = [...new Set(names)].map((name) => `"${name}"`);
+    const more = lost.length > 5 ? ` and ${lost.length - 5} more` : '';
+    if (lost.length > 0) this.showNotice(`Couldn't find ${lost.slice(0, 5).join(', ')}${more}`);
+  }
+
   private noticeLine(): unknown {
     const { notice } = this;
     return notice ? html`<p class="map-notice" role="status" ?data-error=${notice.isError}>${notice.text}</p>` : nothing;

@@ -156,13 +156,13 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   protected async findGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
     if (!Array.isArray(markers)) return undefined;
     const { findPlaces } = await import('../service.ts');
-    const missing: unknown[] = [];
+    const lost: string[] = [];
     const found = await Promise.all(
       markers.filter(isRecord).map(async ({ place: wanted, ...marker }) => {
         if (marker.coordinates && !wanted) return marker;
         const name = String(marker.title ?? '');
         const [place] = await findPlaces(String(wanted || name)).catch(() => []);
-        if (!place) missing.push(marker);
+        if (!place) lost.push(String(wanted || name));
         // One that was to lie elsewhere stays.
         if (!place) return marker.coordinates ? marker : undefined;
         // "Porto, Portugal" was for the search.
@@ -175,8 +175,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     if (!generated) throw new Error('None of the generated places could be found.');
     return () => {
       this.change('genmaps', generated);
-      const lost = missing.length;
-      if (lost > 0) this.showNotice(`${lost} of the generated places could not be found.`);
+      this.tellLost(lost);
       void this.resetZoom();
     };
   }

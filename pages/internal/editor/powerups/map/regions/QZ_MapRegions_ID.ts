@@ -244,8 +244,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
       const { title } = document;
       if (isChanged) this.change('rewrite', { title, regions, ...(typeof shades === 'string' && { shades }) });
       else this.change('genmapregions', { ...document, regions });
-      const lost = [...new Set(wanted.filter((region) => !found.includes(region)).map(({ name }) => `"${name}"`))];
-      if (isChanged && lost.length > 0) this.showNotice(`Couldn't find ${lost.slice(0, 5).join(', ')}`);
+      this.tellLost(wanted.filter((region) => !found.includes(region)).map(({ name }) => name));
       void this.resetZoom();
     };
   }

@@ -252,13 +252,15 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     const document = this.readText(JSON.stringify({ ...generated, shapes: named }));
     if (!document) return undefined;
     const { findShape } = await import('./find-shapes.ts');
-    const found = await Promise.all(document.shapes.map(findShape));
-    const shapes = found.filter((shape) => shape !== undefined);
-    const lost = found.length - shapes.length;
-    if (lost > 0 && shapes.length === 0) throw new Error('None of the generated places could be found.');
+    const lost: string[] = [];
+    const found = await Promise.all(document.shapes.map((shape) => findShape(shape, (place) => lost.push(place))));
+    // One that was to lie elsewhere stays.
+    const before = (at: number) => this.document?.shapes.find(({ id }) => id === document.shapes[at]?.id);
+    const shapes = found.flatMap((shape, at) => shape ?? before(at) ?? []);
+    if (lost.length > 0 && shapes.length === 0) throw new Error('None of the generated places could be found.');
     return () => {
       this.change('genstrategymap', { ...document, shapes });
-      if (lost > 0) this.showNotice(`${lost} of the generated shapes could not be placed.`);
+      this.tellLost(lost);
       void this.resetZoom();
     };
   }

@@ -5,19 +5,25 @@ import { findPlaces } from '../service.ts';
 /** In km. */
 const leastAround = 30;
 
-/** Puts a shape that the AI names by its places where these are; nothing when none of them is known. */
-export async function findShape(shape: Shape): Promise<Shape | undefined> {
-  const { places } = shape;
+/** Puts a shape that the AI names by its places where these are. `lost` hears each that nobody knows; without enough of them there is none. */
+export async function findShape(shape: Shape, lost: (place: string) => void): Promise<Shape | undefined> {
+  const { type, places } = shape;
   if (verticesOf(shape).length > 0 || !Array.isArray(places)) return shape;
-  const found = await Promise.all(places.map(async (place) => (await findPlaces(String(place)).catch(() => []))[0]?.coordinates));
+  const found = await Promise.all(
+    places.map(async (place) => {
+      const [known] = await findPlaces(String(place)).catch(() => []);
+      if (!known) lost(String(place));
+      return known?.coordinates;
+    }),
+  );
   const known = found.filter((at) => at !== undefined);
-  return known.length > 0 ? { ...shape, ...layOut(shape.type, known) } : undefined;
+  return known.length > (type === 'arrow' ? 1 : 0) ? { ...shape, ...layOut(type, known) } : undefined;
 }
 
-/** An arrow needs two places and a zone three. With fewer they become what can be drawn there. */
+/** A zone needs three places. With fewer it is a circle around them. */
 function layOut(type: Shape['type'], places: readonly LngLat[]): Pick<NewShape, 'type' | 'coordinates' | 'radiusKm'> {
   const [first] = places as [LngLat];
-  if (type === 'arrow') return places.length > 1 ? { type, coordinates: places } : { type: 'marker', coordinates: first };
+  if (type === 'arrow') return { type, coordinates: places };
   if (type !== 'zone') return { type, coordinates: first };
   const mean = (axis: 0 | 1) => places.reduce((sum, at) => sum + at[axis], 0) / places.length;
   const middle: LngLat = [mean(0), mean(1)];

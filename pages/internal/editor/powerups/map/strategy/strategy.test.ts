@@ -199,7 +199,7 @@ test('an answer of the AI names places, which are looked up; what was there keep
     { type: 'marker', label: 'Gone', places: ['Atlantis'] },
   ];
   map.sendGenText({ data: { generatedstrategymap: JSON.stringify({ title: 'Plan', shapes: generated }) } });
-  await expect.element(page.getByText('1 of the generated shapes could not be placed.')).toBeVisible();
+  await expect.element(page.getByText('Couldn\'t find "Atlantis"')).toBeVisible();
   expect(map.document).toMatchObject({
     title: 'Plan',
     shapes: [
