@@ -11,6 +11,7 @@ import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { images } from './feature.ts';
 import { ImageController } from './ImageController.ts';
+import inkscapeCard from './inkscape-card.svg?url';
 
 function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
@@ -177,6 +178,11 @@ test.each([
     type: 'image/svg+xml',
   });
   expect(await readPictureFile(file)).toMatchObject({ width, height });
+});
+
+test('a card of 80 by 40 mm that Inkscape 1.2 has saved comes as large as it is', async () => {
+  const file = new File([await (await fetch(inkscapeCard)).blob()], 'card.svg', { type: 'image/svg+xml' });
+  expect(await readPictureFile(file)).toMatchObject({ width: 302, height: 151 });
 });
 
 test('a bitmap, which few programs read, is kept as PNG', async () => {

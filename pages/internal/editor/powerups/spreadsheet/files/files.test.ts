@@ -5,10 +5,13 @@ import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
+import { parseTable, rowsToSpreadsheetData } from '../delimited.ts';
 import { Calculation } from '../formulas/Calculation.ts';
 import { textOf } from '../formulas/values.ts';
 import { buildCSV } from './csv.ts';
 import { readWorkbook } from './read-workbook.ts';
+import csvFile from './samples/films.csv?url';
+import workbookFile from './samples/films.xlsx?url';
 import { writeWorkbook } from './workbook.ts';
 import { writeFormula } from './write-formula.ts';
 
@@ -17,6 +20,18 @@ declare module 'vitest/browser' {
     filter(program: string, options: string[], file: string): Promise<string>;
   }
 }
+
+test('what LibreOffice Calc 7.4 writes for Germany adds up, from both of its files', async () => {
+  const [text, book] = await Promise.all([fetch(csvFile), fetch(workbookFile)]);
+  const { data } = rowsToSpreadsheetData(parseTable(await text.text()));
+  expect(textOf(new Calculation({ ...data, E1: '=SUM(B3:B4)' }).resultOf('E1'))).toBe('1240.55');
+  const [sheet] = await readWorkbook(await book.blob());
+  expect(sheet).toMatchObject({
+    data: { B3: '1234.56', C3: '0.98403355', C4: '=1-C3' },
+    cellFormats: { C3: 'number', C4: 'number' },
+    cellFormatOptions: { C3: { decimals: 4 } },
+  });
+});
 
 test('a CSV text begins at A1 and has the texts of formulas, or what they come to', () => {
   expect(buildCSV({ A1: 'a', C2: 'b', x: 1 }, {})).toBe('a,,\n,,b\n');
