@@ -11,7 +11,7 @@ import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { images } from './feature.ts';
 import { ImageController } from './ImageController.ts';
-import inkscapeCard from './inkscape-card.svg?url';
+import inkscapeCard from './samples/inkscape-card.svg?url';
 
 function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
