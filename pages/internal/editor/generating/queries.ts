@@ -42,7 +42,7 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
   },
 
   modifycluster({ page }, { cids }) {
-    const cluster = clusterOf(namedIn(page, cids));
+    const cluster = clusterOf(namedIn(page, cids, { withGroupsAround: false }));
     return cluster ? { ok: 'compdata' in cluster, ...cluster } : failed;
   },
 
@@ -108,8 +108,11 @@ function readComponentModifyData(component: QZ_Component, isForPrototype: boolea
   };
 }
 
-const namedIn = (page: EditorController['page'], cids: unknown) =>
-  componentsIn((Array.isArray(cids) ? cids : []).flatMap((cid) => page?.getComponentByCID(String(cid)) ?? []));
+const namedIn = (page: EditorController['page'], cids: unknown, around?: Parameters<typeof componentsIn>[1]) =>
+  componentsIn(
+    (Array.isArray(cids) ? cids : []).flatMap((cid) => page?.getComponentByCID(String(cid)) ?? []),
+    around,
+  );
 
 /** Designs of their own are no part of a screen. */
 const artifactsOnly = (components: readonly QZ_Component[]): QueryAnswer =>

@@ -31,6 +31,8 @@ import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 /** How a question goes out that another part of the window asks. */
 export interface Sending {
   readonly scrollToStart?: boolean;
+  /** What is attached in the composer goes along. */
+  readonly withAttachment?: boolean;
   /** The shapes that a diagram is to have. */
   readonly pack?: string | undefined;
 }
@@ -60,6 +62,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** What the user has attached for the look of what is made. */
   askedLook: AskedLook = {};
   private pack: string | undefined;
+  /** What the running question goes with. */
+  private sent: Attachment | null = null;
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -174,11 +178,11 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
-  openAndSendMessage(words: string, { scrollToStart = false, pack }: Sending = {}): void {
+  openAndSendMessage(words: string, { scrollToStart = false, withAttachment = false, pack }: Sending = {}): void {
     this.openChat();
     if (!this.conversation.isBusy) {
       this.pack = pack;
-      if (this.ask(words)) this.startsAtAnswer = scrollToStart;
+      if (this.ask(words, withAttachment ? this.attachment : null)) this.startsAtAnswer = scrollToStart;
       return;
     }
     display_ActionIndicator('Veka is still answering. Ask again in a moment.');
@@ -292,7 +296,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   /** What goes with a question. One that was stopped meanwhile leaves what the next is about alone. */
   protected async context(words: string): Promise<Context> {
-    const { attachment, skillOfTurn: activeSkill, conversation, selectedComponents: selected } = this;
+    const { sent: attachment, skillOfTurn: activeSkill, conversation, selectedComponents: selected } = this;
     const { signal } = conversation;
     this.asked = selected;
     this.askedSkill = activeSkill;
@@ -388,20 +392,22 @@ export class AssistantController<Editor extends EditorController = EditorControl
     ];
   }
 
-  protected ask(words: string): boolean {
+  protected ask(words: string, attachment = this.attachment): boolean {
     if (!requireAI()) return false;
-    const { attachment } = this;
+    this.sent = attachment;
     const drop = () => {
       if (this.attachment === attachment) this.attachment = null;
     };
+    let stopped: AbortSignal | undefined;
     const context = async () => {
+      stopped = this.conversation.signal;
       try {
         const fields = await this.context(words);
         drop();
         return fields;
       } catch (error) {
-        // One that could not be sent is still there for the next try; one that nobody can read would spoil that too.
-        if (Object(error).name === 'AbortError') drop();
+        // One that was not sent is still there for the next try; one that nobody can read would spoil that too.
+        if (Object(error).name === 'AbortError' && !stopped?.aborted) drop();
         throw error;
       }
     };

@@ -51,7 +51,7 @@ function attachReference(assistant: AssistantController): void {
 
 function attachStyle(assistant: AssistantController): void {
   const { editor } = assistant;
-  const selected = componentsIn(editor.selectedItems);
+  const selected = componentsIn(editor.selectedItems, { withFrames: false });
   const style = styleOf(selected.length > 0 ? selected : (editor.page?.childComponents.data ?? []));
   assistant.attach({ icon: 'palette', name: 'Current style', fields: () => ({ style }) });
 }

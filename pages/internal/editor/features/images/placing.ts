@@ -1,10 +1,11 @@
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
-import type { Point } from '#common/utils/geometry.ts';
+import { areOverlapping, holds, type Point } from '#common/utils/geometry.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { roomForPaste } from '../../canvas/edit/paste-place.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import { outerBox } from '../../model/box-around.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -120,11 +121,26 @@ export const placingOperations = {
     return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at);
   },
 
-  /** For a file that a component has made. Answers whether it is there. */
-  async placeFileBeside(file: File, { x, y, width }: QZ_Component, signal?: AbortSignal): Promise<boolean> {
+  /** For a file that a component has made. What lies there already stays in sight. Answers whether the file is there. */
+  async placeFileBeside(file: File, maker: QZ_Component, signal?: AbortSignal): Promise<boolean> {
     signal?.addEventListener('abort', () => this.cancelUpload(file));
-    const at = { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset };
-    return (await this.handleEditorPageFileDrop([file], at, null, ['file'])) > 0;
+    const { editor, dropOffset } = this;
+    const { page } = editor;
+    const [first, y] = [maker.x + maker.width + 2 * gap, maker.y];
+    const at = { x: first + dropOffset, y: y + dropOffset };
+    let x = first;
+    const reach = (image: QZ_Image, pointScale = 1) => {
+      // A video comes in a size of its own, about that of what it shows.
+      const size = { width: image.width / pointScale || maker.width, height: image.height / pointScale || maker.height };
+      const others = page?.childComponents.data.filter((each) => !each.CONNECTOR && !holds(outerBox(each), outerBox(maker))) ?? [];
+      const inTheWay = () => others.find((each) => areOverlapping(outerBox(each), { x, y, ...size }));
+      for (let other = inTheWay(); other; other = inTheWay()) x = outerBox(other).x + outerBox(other).width + 2 * gap;
+      return { x: at.x - x, y: dropOffset };
+    };
+    const isThere = (await this.handleEditorPageFileDrop([file], at, null, ['file'], reach)) > 0;
+    const placed = page?.childComponents.data.at(-1);
+    if (isThere && placed && x > first) editor.scrollToComponent(placed);
+    return isThere;
   },
 
   placeImage(image: QZ_Image, { x, y }: Point, pointScale?: number): Promise<QZ_Component | null> {

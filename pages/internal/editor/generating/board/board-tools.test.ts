@@ -302,6 +302,10 @@ test('the service hears of the board through this window, and leaves alone what 
     components: [{ cid: 'a', totalLines: 1 }],
   });
   expect(await queries.modifydata(editor, { cid: 'gone' })).toEqual({ ok: false, cid: 'gone' });
+  Object.assign(editor, { EDITOR: true });
+  editor.selectItems(['a', 'c'].map(find));
+  editor.editManager.groupComponents();
+  // One of a group is meant alone.
   expect(await queries.modifycluster(editor, { cids: ['a'] })).toMatchObject({ ok: true, count: 1 });
 });
 

@@ -23,6 +23,12 @@ test.each<[string, text: string, file: string, tree: string]>([
     'orgchart: Ada(Grace(Lin))',
   ],
   ['a head whose role is "Manager"', 'Ada,Manager,\nGrace,Engineer,Ada\nLin,Tester,Ada', '', 'orgchart: Ada(Grace, Lin)'],
+  [
+    'people who are called by their jobs',
+    'ID,Job title,Reports to\n1,Director,\n2,Engineer,1\n3,Tester,1',
+    '',
+    'orgchart: Director(Engineer, Tester)',
+  ],
   ['two who are each other’s manager', 'Name,Manager\nAda,Grace\nGrace,Ada', '', 'orgchart: Grace(Ada)'],
   ['equal names, told apart by ids', 'ID,Name,Manager ID\n1,Kim,\n2,Kim,1\n3,Lin,2', '', 'orgchart: Kim(Kim(Lin))'],
   ['a manager without a row', 'Name,Manager\nAda,Eve\nGrace,Eve', '', 'orgchart: Eve(Ada, Grace)'],

@@ -114,7 +114,8 @@ export class AIBox {
     if (assistant._vekaTurnActive) return void display_ActionIndicator('Veka is still answering. Try again in a moment.');
     this.text = '';
     this.close();
-    assistant.openAndSendMessage(prompt ? `Generate new: ${prompt}` : `Make something of “${attachment?.name}”`);
+    const words = prompt ? `Generate new: ${prompt}` : `Make something of “${attachment?.name}”`;
+    assistant.openAndSendMessage(words, { withAttachment: true });
   }
 
   close(): void {

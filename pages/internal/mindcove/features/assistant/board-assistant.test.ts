@@ -80,7 +80,7 @@ test('what is asked from elsewhere while Veka answers waits in the composer; a f
   expect([field()?.value, asked.length]).toEqual(['Second', 1]);
   assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Yes.' } });
   assistant.attach({ icon: 'photo', name: 'a.pdf', fields: () => Promise.reject(new DOMException('', 'AbortError')) });
-  assistant.openAndSendMessage('What is this?');
+  assistant.askQuestion2X('What is this?');
   await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]), 30_000);
 });
 
@@ -94,10 +94,9 @@ test('a question that was stopped before it went out changes nothing of the next
       }),
   );
   assistant.attach({ icon: 'photo', name: 'slow.png', fields });
-  assistant.openAndSendMessage('What is this?');
+  assistant.askQuestion2X('What is this?');
   await vi.waitFor(() => expect(fields).toHaveBeenCalled(), 30_000);
   assistant.conversation.stop();
-  assistant.attach(null);
   editor.selectItems(page.childComponents.data.slice(0, 1));
   assistant.openAndSendMessage('Make this shorter');
   await question();
@@ -105,6 +104,8 @@ test('a question that was stopped before it went out changes nothing of the next
   send({ style: { colors: ['red'] } });
   await new Promise((resolve) => setTimeout(resolve));
   expect([asked.map(({ cid }) => cid), assistant.asked, assistant.askedLook]).toEqual([['a'], asked, askedLook]);
+  // It was never sent, and what another part of the window asks is not about it.
+  expect([assistant.attachment?.name, fields.mock.calls.length]).toEqual(['slow.png', 1]);
 });
 
 test('a frame that is selected alone is meant, with what lies on it', async () => {

@@ -59,13 +59,15 @@ test('a board takes media up to 50 MB, and no other files', async () => {
   expect(refusal('application/zip', 1)).toContain('Only these files are supported');
 });
 
-test('a dropped file lands up and left of the pointer, an exported one beside its component', async () => {
+test('a dropped file lands up and left of the pointer, an exported one beside its component, and the next beside that', async () => {
   const { library, page } = await openFiles();
   await library.handleEditorPageFileDrop([picture], { x: -300, y: 600 });
-  await library.placeFileBeside(picture, page.getComponentByCID('note') as never);
+  for (const _ of [1, 2]) await library.placeFileBeside(picture, page.getComponentByCID('note') as never);
+  const [, , first] = page.childComponents.data;
   expect(page.childComponents.data.slice(1).map(({ x, y }) => [x, y])).toEqual([
     [-350, 550],
     [320, 200],
+    [320 + (first?.width ?? 0) + 40, 200],
   ]);
 });
 

@@ -9,9 +9,11 @@ import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { AgentBridgeController } from './AgentBridgeController.ts';
 import { convertArtifact } from './convert-artifact.ts';
 import { TOKEN_KEY } from './token-key.ts';
+import { runTool } from './tools.ts';
 
 /** The other end of a connection. */
 class Bridge extends EventTarget {
@@ -208,4 +210,23 @@ test('an artifact that the agent changes is the one that it has read, also when 
   const files = { 'index.html': '<p>Hello</p>' };
   expect(await convertArtifact(editor, { t: 'artifact', id: 1, cid: 'a', merge: true, files }, draw)).toBe('It is changed.');
   expect([draw.mock.calls, tile.getDataObj().pointer.rev]).toEqual([[], 2]);
+});
+
+test('an agent finds a component by either of its ids, and has all its pictures drawn, ten at a time', async () => {
+  const { editor } = await openTestBoard(storedNote('c', 5000, 5000).replace('eid="c"', 'eid="e"'));
+  const { signal } = new AbortController();
+  const query = { t: 'query', id: 1, name: 'modifydata', query: { cid: 'e' } } as const;
+  expect(await runTool(editor, query, signal)).toMatchObject({ ok: true, cid: 'c' });
+  const bridgeMediaFill = vi.fn(async (slots: readonly { id: string }[]) => ({
+    items: slots.map(({ id }) => ({ id, imageID: `${id}.png` })),
+  }));
+  Object.assign(qz_main, { rtc: { bridgeMediaFill } });
+  const assistant = (await editor.use('hvoController')) as unknown as BoardAssistant;
+  vi.spyOn(assistant, 'showLocalImageAsk').mockResolvedValue({ withPictures: true, isCancelled: false });
+  const draw = vi.fn(async () => ({ cids: ['d'] }));
+  vi.spyOn(editor, 'use').mockImplementation((async (name: string) => (name === 'hvoController' ? assistant : { draw })) as never);
+  const slots = Array.from({ length: 12 }, (_, index) => `prompt::bee ${index}`);
+  await runTool(editor, { t: 'draw', id: 2, label: 'Bees', gdata: { slots } } as never, signal);
+  expect(bridgeMediaFill.mock.calls.map(([asked]) => asked.length)).toEqual([10, 2]);
+  expect(draw.mock.calls).toEqual([[{ slots: slots.map((_, index) => `bee ${index}.png`) }, undefined]]);
 });

@@ -13,6 +13,7 @@ test.each([
 test.each([
   ['<img style="width: 40.4px">', { w: 40, h: 40 }],
   ['<img data-img-width="300" data-img-height="200" width="10">', { w: 300, h: 200 }],
+  ["<img style='height:20px' width='30'>", { w: 30, h: 20 }],
   ['<img alt="x">', {}],
 ])('the size of %s', (tag, size) => {
   expect(htmlSlotSize(tag)).toEqual(size);
@@ -22,6 +23,16 @@ test('a prompt in a text becomes its picture, or nothing; one without words stay
   const text = 'A ![bee](prompt::"a bee") and ![x](prompt::"")';
   expect(walkMarkdownImageSlots(text, (prompt) => `/${prompt.replace(' ', '-')}.png`)).toBe('A ![bee](/a-bee.png) and ![x](prompt::"")');
   expect(walkMarkdownImageSlots(text, () => '')).toBe('A  and ![x](prompt::"")');
+});
+
+test.each([
+  ['![a](prompt::"A bee (close up) on a rose")!', 'A bee (close up) on a rose', '![a](/1.png)!'],
+  ["![a](prompt::'The bee's nest (old)' ) (b)", "The bee's nest (old)", '![a](/1.png) (b)'],
+  ['![a](prompt::A bee (close up) on a rose) and (b)', 'A bee (close up) on a rose', '![a](/1.png) and (b)'],
+  ['<p><img alt="a" src=\'prompt::A "big" bee\' width=80></p>', 'A "big" bee', '<p><img alt="a" src="/1.png" width=80></p>'],
+])('the whole prompt of %s is read', (text, prompt, filled) => {
+  expect(slotsIn({ text }).map((slot) => slot.prompt)).toEqual([prompt]);
+  expect(fillSlots({ text }, [{ id: prompt, url: '/1.png' }])).toEqual({ text: filled });
 });
 
 test('the same picture is made once, for components, documents and pages', () => {

@@ -43,32 +43,34 @@ export function slotSize(parent: Parent | null): { width: number; height: number
 
 /** What an img tag says of its size, in pixels. A side that it does not name is as long as the other. */
 export function htmlSlotSize(tag: string): { w?: number; h?: number } {
-  const read = (side: string) => {
-    const given = new RegExp(`data-img-${side}="(\\d+)"`, 'i').exec(tag)?.[1];
-    const style = /\bstyle="([^"]*)"/i.exec(tag)?.[1] ?? '';
-    const styled = new RegExp(`(?:^|[;\\s])${side}\\s*:\\s*([\\d.]+)px`, 'i').exec(style)?.[1];
-    const own = new RegExp(`\\s${side}="([\\d.]+)(?:px)?"`, 'i').exec(tag)?.[1];
-    return Math.round(Number(given ?? styled ?? own)) || undefined;
+  const image = new DOMParser().parseFromString(tag, 'text/html').querySelector('img');
+  const read = (side: 'width' | 'height') => {
+    const styled = image?.style[side] ?? '';
+    const given = image?.getAttribute(`data-img-${side}`) || (styled.endsWith('px') && styled) || image?.getAttribute(side);
+    return /^[\d.]+(px)?$/.test(given || '') ? Math.round(Number.parseFloat(given || '')) || undefined : undefined;
   };
   const [w, h] = [read('width'), read('height')];
   return w || h ? { w: w ?? h, h: h ?? w } : {};
 }
 
+/** Words in quotes end with their quote, whatever brackets are among them; others with the bracket that none of theirs has opened. */
+const markdownSlot = /!\[([^\]]*)\]\(\s*prompt::\s*(?:(["'])(.*?)\2|((?:[^()"']|\([^()]*\))(?:[^()]|\([^()]*\))*)?)\s*\)/g;
+
 /** Calls `visit` for each picture of a markdown text whose address is a prompt. An empty answer removes the picture. */
 export const walkMarkdownImageSlots = (markdown: string, visit: Visit): string =>
-  markdown.replaceAll(/!\[([^\]]*)\]\(\s*prompt::([^)]*)\)/g, (tag: string, alt: string, words: string) => {
-    const prompt = promptIn(words);
+  markdown.replaceAll(markdownSlot, (tag: string, alt: string, _quote: string, quoted = '', plain = '') => {
+    const prompt = promptIn(quoted || plain);
     const address = prompt && visit(prompt, null, 'markdown', '');
     if (typeof address !== 'string' || !prompt) return tag;
     return address && `![${alt}](${address})`;
   });
 
 const walkHTMLSlots = (html: string, visit: Visit): string =>
-  html.replaceAll(/<img\b[^>]*?\ssrc="prompt::([^"]*)"[^>]*>/gi, (tag: string, words: string) => {
+  html.replaceAll(/<img\b[^>]*?\ssrc\s*=\s*(["'])prompt::(.*?)\1[^>]*>/gis, (tag: string, quote: string, words: string) => {
     const prompt = promptIn(words.replaceAll('&quot;', '"'));
     const address = prompt && visit(prompt, htmlSlotSize(tag), 'html', 'src');
     if (typeof address !== 'string' || !prompt) return tag;
-    return address && tag.replace(/\ssrc="[^"]*"/i, () => ` src="${address}"`);
+    return address && tag.replace(`${quote}prompt::${words}${quote}`, () => `"${address}"`);
   });
 
 /** Some of the fields hold JSON texts. */

@@ -5,12 +5,14 @@ import { notice } from '#common/widgets/notice.ts';
 import type { PictureSlot, PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
 import { things } from '#contract/ai/things.ts';
 import { withSmallFirst } from '#contract/automations/words.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { QueryName } from '#contract/rooms/queries.ts';
 import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
 import type { Envelope } from '#editor/generating/AIToolsController.ts';
 import { looksOf } from '#editor/generating/looks.ts';
 import { obstacleIn } from '#editor/generating/obstacle.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { type Asset, fillSlots, slotsIn } from './picture-slots.ts';
@@ -36,13 +38,16 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     return component ? { ...answer, convertsTo: convertTargets(component) } : answer;
   },
 
-  async draw(editor, { gdata, isOnline, label }) {
+  async draw(editor, { gdata, isOnline, label }, signal) {
     const slots = slotsIn(gdata);
-    const filled = slots.length > 0 ? fillSlots(gdata, await drawPictures(editor, label, slots)) : gdata;
+    const { pictures, missing } = await drawPictures(editor, label, slots, signal);
+    const filled = slots.length > 0 ? fillSlots(gdata, pictures) : gdata;
     const drawn = await (await editor.use('agentController'))?.draw(filled as Envelope, isOnline);
     if (!drawn || 'problem' in drawn) throw new Error(drawn?.problem);
     persistBoard(editor);
-    const text = onBoard(drawn.cids.map((cid) => ({ cid })));
+    const text = [onBoard(drawn.cids.map((cid) => ({ cid }))), missing && `Pictures that could not be drawn: ${missing}.`]
+      .filter(Boolean)
+      .join(' ');
     return drawn.looks ? { text, looks: drawn.looks } : text;
   },
 
@@ -125,7 +130,14 @@ export async function runTool(editor: BoardController, frame: ToolFrame, signal:
   if (qz_main.FILEMODE && SERVER_ONLY_FRAMES.includes(frame.t)) throw new Error('This needs a cloud project.');
   const obstacle = CHANGING_FRAMES.includes(frame.t) && obstacleIn(editor);
   if (obstacle) throw new Error(obstacle);
-  return (tools[frame.t] as Run<ToolFrame['t']>)(editor, frame, signal);
+  return (tools[frame.t] as Run<ToolFrame['t']>)(editor, withCids(frame, editor.page) as ToolFrame, signal);
+}
+
+/** An agent is told two ids of a component, and may name either. */
+function withCids(value: unknown, page: QZ_Page | null): unknown {
+  if (typeof value === 'string') return page?.getComponentByCID(value) ? value : (page?.getComponentByID(value)?.cid ?? value);
+  if (Array.isArray(value)) return value.map((each) => withCids(each, page));
+  return isRecord(value) ? Object.fromEntries(Object.entries(value).map(([name, each]) => [name, withCids(each, page)])) : value;
 }
 
 /** What the AI can make of a component, by the names that the user reads. */
@@ -135,14 +147,23 @@ const onBoard = (made: readonly { readonly cid: string }[]): string =>
   `It is on the board. Its ids: ${made.map(({ cid }) => cid).join(', ')}`;
 
 /** Those that the user wants. What an agent draws comes without those that cannot be had. */
-async function drawPictures(editor: BoardController, label: string, slots: readonly PictureSlot[]): Promise<readonly Asset[]> {
+async function drawPictures(editor: BoardController, label: string, slots: readonly PictureSlot[], signal: AbortSignal) {
+  const pictures: Asset[] = [];
+  if (slots.length === 0) return { pictures, missing: 0 };
   const { withPictures, isCancelled } = await (await assistantOf(editor)).showLocalImageAsk(label);
   if (isCancelled) throw new Error('The user has cancelled this.');
-  if (!withPictures) return [];
-  const filled = await qz_main.rtc?.bridgeMediaFill(slots.slice(0, 10)).catch(tellProblem);
-  const address = (id: unknown) => pictureAddress(String(id));
-  return (filled?.items ?? []).map((item) => ({ ...item, url: address(item.imageID) }));
+  if (!withPictures) return { pictures, missing: 0 };
+  for (let first = 0; first < slots.length; first += mostAtOnce) {
+    signal.throwIfAborted();
+    const filled = await qz_main.rtc?.bridgeMediaFill(slots.slice(first, first + mostAtOnce)).catch(tellProblem);
+    if (!filled) break;
+    pictures.push(...(filled.items ?? []).map((item) => ({ ...item, url: pictureAddress(String(item.imageID)) })));
+  }
+  return { pictures, missing: slots.length - pictures.length };
 }
+
+/** So many pictures are drawn for one call. */
+const mostAtOnce = 10;
 
 let willSave = false;
 

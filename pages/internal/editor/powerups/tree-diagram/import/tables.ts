@@ -53,10 +53,14 @@ const WBS_PATTERN = /^\d{1,3}(\.\d{1,3})*\.?$/;
 const findColumn = (header: Row, meaning: Meaning): number =>
   header.findIndex((cell) => (HEADERS[meaning] as readonly string[]).includes(cell));
 
-/** It names the column of names, or that of outline codes: any other word may be somebody's role. */
+const meanings = ['name', 'manager', 'role', 'department', 'id', 'wbs', 'owner'] as const;
+const headerWords = new Set<string>(meanings.flatMap((meaning) => HEADERS[meaning]));
+const rolesOfPeople = new Set(['manager', 'line manager', 'supervisor', 'boss', 'owner']);
+
+/** It names a column. A single word that is also a role, as in "Ada,Manager", may be somebody's. */
 export const looksLikeHeader = (row: Row): boolean => {
-  const cells = row.map((cell) => cell.trim().toLowerCase());
-  return findColumn(cells, 'name') >= 0 || findColumn(cells, 'wbs') >= 0;
+  const named = row.map((cell) => cell.trim().toLowerCase()).filter((cell) => headerWords.has(cell));
+  return named.length > 1 || named.some((cell) => !rolesOfPeople.has(cell));
 };
 
 /** -1 where no column holds outline codes. */
