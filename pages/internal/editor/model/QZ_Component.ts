@@ -308,6 +308,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it shows after such a click by who plays or only looks; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 
+  /** Where a link leads that lies there in what it shows, unless the page has it as an element. */
+  linkAt?(event: MouseEvent): string | undefined;
+
   /** On a board, a click at this place of the window has selected it. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;
 

@@ -134,6 +134,24 @@ test('a wide title that makes room for a note moves the section beneath it too, 
   expect(section.y - title.y).toBe(gap);
 });
 
+test.each([
+  [
+    'quazel-wireframe:{"nodes":[{"id":"a","type":"button","x":900,"y":700,"w":120,"h":40,"props":{"text":"Book"}}]}',
+    { NAME: 'QZ_Wireframe_ID', document: { nodes: [{ type: 'button', x: 24, y: 24 }] } },
+  ],
+  [
+    'quazel-design:{"els":[{"id":"a","type":"shape","x":900,"y":700,"w":300,"h":200}]}',
+    { NAME: 'QZ_Design_ID', document: { pages: [{ w: 348, h: 248, els: [{ type: 'shape', x: 24, y: 24 }] }] } },
+  ],
+])('what was copied in a drawing comes in one of its own, as one step: %s', async (text, made) => {
+  const { editor, page } = await openTestBoard();
+  await pasteText(editor, text, { x: 5300, y: 5350 });
+  const [component] = page.childComponents.data;
+  expect({ NAME: component?.NAME, document: Reflect.get(component as object, 'document') }).toMatchObject(made);
+  QZ_ChangeManager.execUndo();
+  expect(page.childComponents.size()).toBe(0);
+});
+
 test('lines pasted over a section lie in it as a whole', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="5000" y="5000" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section);

@@ -11,6 +11,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isTabular, parseTable } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
 import { roomForPaste } from '../edit/paste-place.ts';
+import { pasteDrawing } from './paste-drawing.ts';
 
 /** More words than this stand better in a text than on a note, and more lines too. */
 const most = { letters: 280, notes: 60 };
@@ -19,7 +20,7 @@ const [gap, inRow] = [16, 5];
 /** `place` is the middle of what comes. */
 export async function pasteText(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
   const words = text.trim();
-  if (!words) return;
+  if (!words || (await pasteDrawing(editor, words, place))) return;
   const lines = words.split(/\s*[\r\n]+\s*/);
   const areCells = isTabular(text) || (lines.length === 1 && words.includes('\t'));
   const [selected, other] = editor.selectedItems;

@@ -70,6 +70,17 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
     else await blocks?.openSamples(this);
   }
 
+  /** The frame hears nothing of the pointer. */
+  override linkAt({ clientX, clientY }: MouseEvent): string | undefined {
+    const { frame } = this;
+    const page = frame?.contentDocument;
+    if (!frame || !page) return undefined;
+    const { left, top, width } = frame.getBoundingClientRect();
+    const scale = width / frame.offsetWidth || 1;
+    const link = page.elementFromPoint((clientX - left) / scale, (clientY - top) / scale)?.closest('a[href]');
+    return link?.getAttribute('href') ?? undefined;
+  }
+
   override draw() {
     if (this.byocLoaded) queueMicrotask(this.fill);
     const hint = html`<div class="qzEmbedHint qzBlockHint">${icon('code', 'large')}Double-click to choose a sample or write HTML</div>`;

@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { addressOnWeb } from '#common/media/outside-picture.ts';
+import { shownAddress } from '#common/media/picture-address.ts';
 import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
 import { sanitizeHTML, sanitizeHTMLTags } from '#common/utils/sanitise.ts';
 import { folderMark, libraryAddress } from '#contract/picture-addresses.ts';
@@ -35,7 +37,7 @@ export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent)
   if (shown.get(page) !== content) return;
   // A file that was exported from the service has brought its pictures along.
   const local = (folder: string) => markup.replace(libraryAddress, `${folderMark}/$1`).replaceAll(folderMark, folder);
-  page.body.innerHTML = sanitizeHTMLTags(qz_main.fileProjDir ? local(qz_main.fileProjDir) : markup);
+  page.body.innerHTML = sanitizeHTMLTags(withAddresses(qz_main.fileProjDir ? local(qz_main.fileProjDir) : markup, addressShown));
   const base = `html { overflow: hidden } body { margin: 0; font-family: ${CSS.escape(family)}, sans-serif }`;
   const textContent = [utilities?.rulesFor(page.body), fontRules(family), base].join('\n');
   page.head.replaceChildren(Object.assign(page.createElement('style'), { textContent }));
@@ -44,6 +46,43 @@ export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent)
 
 /** The frame no longer shows what it was filled with. */
 export const forgetContent = ({ contentDocument }: HTMLIFrameElement): unknown => contentDocument && shown.delete(contentDocument);
+
+/** What the frame shows, as it is stored: each picture where it lies. */
+export const markupShown = (body: HTMLElement): string => withAddresses(body.innerHTML, addressOnWeb);
+
+const addressShown = (address: string) => (address.includes('/') && shownAddress(address)) || address;
+
+const attributes = ['src', 'srcset', 'poster', 'background', 'style'] as const;
+
+/** HTML with another address for each picture. Nothing is loaded meanwhile. */
+function withAddresses(markup: string, change: (address: string) => string): string {
+  const holder = document.createElement('template');
+  holder.innerHTML = markup;
+  const inCSS = (css: string) =>
+    css.replaceAll(/url\(\s*(["']?)(.*?)\1\s*\)/g, (whole, _quote, address: string) => {
+      const changed = isPicture(address) ? change(address) : address;
+      return changed === address ? whole : `url(${JSON.stringify(changed)})`;
+    });
+  const inSet = (set: string) => {
+    const pictures = set.split(/,\s+|(?<=\s[\d.]+[wx]),/);
+    return pictures.map((each) => each.trim().replace(/^\S+/, change)).join(', ');
+  };
+  const changes = { src: change, srcset: inSet, poster: change, background: change, style: inCSS };
+  for (const element of holder.content.querySelectorAll('*')) {
+    if (element.localName === 'style') element.textContent = inCSS(element.textContent);
+    for (const name of attributes) {
+      const value = element.getAttribute(name);
+      // Sound and videos come from where they lie.
+      if (!value || (name === 'src' && !element.matches('img, input'))) continue;
+      const changed = changes[name](value);
+      if (changed !== value) element.setAttribute(name, changed);
+    }
+  }
+  return holder.innerHTML;
+}
+
+/** Style sheets name fonts, other sheets and parts of the page too. */
+const isPicture = (address: string) => !/^#|\.(?:woff2?|ttf|otf|eot|css)\b|^data:(?!image)/i.test(address);
 
 const isOf = (family: string, quoted: string) => quoted.replace(/^["']|["']$/g, '') === family;
 

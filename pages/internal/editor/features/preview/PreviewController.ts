@@ -120,11 +120,12 @@ export class PreviewController {
     if (!this.isPlaying) return;
     const source = sourcesAt(this.editor, event).find((each) => playedBy(each, 'qz_event_mouseclick').length > 0);
     const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
+    const address = anchor ? (anchor.getAttribute('href') ?? '') : component?.linkAt?.(event);
     if (source) {
       event.stopPropagation();
       this.highlightItem(source);
       void this.openLink(source, 'qz_event_mouseclick');
-    } else if (anchor) openAddress(anchor.getAttribute('href') ?? '');
+    } else if (address !== undefined) openAddress(address);
     else if (!component?.playClick) this.showLinkHighlights();
   }
 
@@ -210,7 +211,8 @@ export class PreviewController {
       if (playedBy(source, 'qz_event_mousehover').length > 0) this.highlightItem(source);
       void this.openLink(source, 'qz_event_mousehover');
     }
-    const isOverLink = under.some((source) => playedBy(source, 'qz_event_mouseclick').length > 0);
+    const hasLink = event && editor.loadedComponentAt(event)?.linkAt?.(event) !== undefined;
+    const isOverLink = hasLink || under.some((source) => playedBy(source, 'qz_event_mouseclick').length > 0);
     editor.canvas.holder.classList.toggle('is-over-link', isOverLink);
   }
 

@@ -11,7 +11,7 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { pasteAsWords } from '../../canvas/input/paste-as-words.ts';
-import { forgetContent } from '../../components/web/block-frame.ts';
+import { forgetContent, markupShown } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
 
@@ -51,7 +51,7 @@ export class QZ_ContentEditor {
     this.edit = new AbortController();
     const options = { signal: AbortSignal.any([this.edit.signal, editor.lifetime]), capture: true };
     this.selectedComponent = block;
-    this.markupBefore = page.body.innerHTML;
+    this.markupBefore = markupShown(page.body);
     this.textBefore = block.text;
     this.step = new OneStep();
     joinUnfinished({ store: () => this.store() }, this.edit.signal);
@@ -97,7 +97,7 @@ export class QZ_ContentEditor {
     for (const element of body.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
     // The browser leaves an empty one where somebody has typed.
     for (const element of body.querySelectorAll('[style=""]')) element.removeAttribute('style');
-    const markup = body.innerHTML;
+    const markup = markupShown(body);
     if (markup === markupBefore) return;
     const isAlone = block.text === this.textBefore;
     this.step.add(undo, () => block.saveHTML(markup, isAlone ? undefined : markupBefore));

@@ -1,5 +1,6 @@
 import '#styles/index.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
@@ -41,6 +42,36 @@ test('HTML is stored clean and encoded, with a mark for the folder of a file; wh
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const unreadable = { replaceAll: () => expect.fail('The check breaks') };
   expect([block.saveHTML(unreadable as never), block.text]).toEqual(['refused', text]);
+});
+
+test('a picture in a block is that of the project it shows in, and one of another host comes through the service; neither is stored', async () => {
+  const { block, page, blocks } = await openBlock('<p>Tea</p>');
+  Object.assign(qz_main.editorController?.projectObj as object, { company: 'c', id: 'copy' });
+  const outside = 'https://elsewhere.org/a.png?b=1&c=2';
+  const own = (project: string) => `${QZ_Global.getS3CdnURL()}app/lattico/company/c/projects/${project}/images/tea.png`;
+  const markup = `<p style="background-image: url('${outside}')">Tea</p><img src="${own('original')}"><img src="${outside}" srcset="${outside} 2x">`;
+  expect(block.saveHTML(markup)).toBe('saved');
+  await expect.poll(() => page.querySelectorAll('img').length).toBe(2);
+  const [library, foreign] = [...page.querySelectorAll('img')];
+  expect(library?.getAttribute('src')).toBe(own('copy'));
+  expect([foreign?.src, foreign?.srcset, page.querySelector('p')?.style.backgroundImage]).toEqual([
+    seenThroughService(outside),
+    `${seenThroughService(outside)} 2x`,
+    `url("${seenThroughService(outside)}")`,
+  ]);
+  blocks.contentEditor.startEditor(block);
+  page.querySelector('p')?.append(' and cake');
+  blocks.contentEditor.stopEditor();
+  expect(htmlDecode(block.text)).toContain('Tea and cake');
+  expect(htmlDecode(block.text).split(outside.replaceAll('&', '&amp;')).length).toBe(4);
+});
+
+test('a click in Play finds the link that lies there in a block', async () => {
+  const { block, page } = await openBlock('<a href="https://example.org/" style="display: block; height: 60px">Tea</a>');
+  await expect.poll(() => page.querySelector('a')).not.toBeNull();
+  const { left, top } = block.element.getBoundingClientRect();
+  const at = (y: number) => block.linkAt(new MouseEvent('click', { clientX: left + 20, clientY: top + y }));
+  expect([at(30), at(120)]).toEqual(['https://example.org/', undefined]);
 });
 
 test('an edit in place is one step, keeps coloured text, and leaves nothing of the editor behind', async () => {

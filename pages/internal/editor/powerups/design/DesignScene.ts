@@ -13,6 +13,7 @@ import {
   scaleElement,
 } from '#contract/powerups/design.ts';
 import { boxAround, isWithin, turned, uprightBox } from '#stage/boxes.ts';
+import { clipTags } from '#stage/clip-tags.ts';
 import type { Mode, Placement, Press, Scene, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
@@ -37,7 +38,7 @@ const textSides: readonly Side[] = ['NW', 'NE', 'SE', 'SW', 'WW', 'EE'];
 
 /** The page of a design as a stage sees it: elements, and the groups that they form. */
 export class DesignScene implements Scene<DesignDocument> {
-  readonly clipTag = 'quazel-design:';
+  readonly clipTag = clipTags.QZ_Design_ID;
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
   /** Asks the user for the picture of an empty slot. */

@@ -18,6 +18,7 @@ import {
   stampOf,
   U,
 } from '#contract/powerups/floor-plan.ts';
+import { clipTags } from '#stage/clip-tags.ts';
 import { handleSize } from '#stage/handles.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import type { Press, Scene, Thing, Words } from '#stage/Scene.ts';
@@ -36,7 +37,7 @@ const inPixels = ({ x, y, w, h }: Readonly<Rect>): Box => ({ x: x * U, y: y * U,
 /** A plan as a stage sees it. Its places are pixels, `U` to a grid unit; all boxes are upright, also those of furniture that was turned. */
 export class PlanScene implements Scene<FloorPlan> {
   readonly edits = changes;
-  readonly clipTag = 'quazel-floor-plan:';
+  readonly clipTag = clipTags.QZ_FloorPlan_ID;
   readonly isUpright = true;
   readonly keepsSizes = true;
   readonly needsDoubleClick = true;

@@ -2,6 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
+import { clipTags } from '#stage/clip-tags.ts';
 import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { blockOf, type Rect } from './document/blocks.ts';
@@ -38,7 +39,7 @@ export interface ScreenDrawing {
 /** The screen of a wireframe as a stage sees it. */
 export class WireframeScene implements Scene<Screen> {
   readonly edits = changes;
-  readonly clipTag = 'quazel-wireframe:';
+  readonly clipTag = clipTags.QZ_Wireframe_ID;
   readonly isUpright = true;
   readonly isWhole = true;
   readonly pastesAtPointer = true;
