@@ -83,6 +83,16 @@ test.each(['', '%', '{"pages":'])('the stored text "%s" is a design that has not
   expect(cleanDoc(designForm.read(text))).toEqual({ version: 1, page: 0, pages: [] });
 });
 
+test('marks that went on in the next paragraph do so in designs from before, and what is written now stays as it is', () => {
+  const text = ['**Big *and', '', 'loud* sale**', '', '==only==', '5*', '*new'].join('\n');
+  const stored = { pages: [{ els: [{ type: 'text', id: 'a', text }] }, { els: [{ type: 'text', id: 'b', text: '==x\ny==' }] }] };
+  const textsOf = (document: object) => cleanDoc(document).pages.flatMap(({ els }) => els.map((each) => Reflect.get(each, 'text')));
+  expect(textsOf(stored)).toEqual(['**Big *and***\n\n***loud* sale**\n\n==only==\n5*\n*new', '==x==\n==y==']);
+  const single = saveForm(cleanDoc(stored, { isSinglePage: true }));
+  expect(textsOf(single)).toEqual(textsOf(stored));
+  expect(textsOf({ ...single, pages: stored.pages })).toEqual([text, '==x\ny==']);
+});
+
 test('the page that shows stays within the pages', () => {
   const pages = [{ id: 'a' }, { id: 'b' }, { id: 'c' }];
   expect([7, -3, '1.6', 'x'].map((page) => cleanDoc({ pages: pages.slice(1), page }).page)).toEqual([1, 0, 1, 0]);

@@ -5,6 +5,7 @@ import { cleanFill, type Fill } from './colors.ts';
 import { cleanEl, type DesignElement, isKnownType } from './elements.ts';
 import { readNumber, rounded } from './fields.ts';
 import { guid, idsByPlace, safeId } from './ids.ts';
+import { marksByParagraph } from './marks.ts';
 import { preset } from './presets.ts';
 import { sideOf } from './resizing.ts';
 import {
@@ -49,6 +50,8 @@ export interface DesignDocument {
   /** The name that the AI gave it. While it has no other, the next one that is made from the beginning brings its own. */
   titled?: string;
   video?: VideoSettings;
+  /** Where the marks in texts end. In a document without this they could go on in the next paragraph. */
+  marks?: 'paragraph';
   /** Stored pages that are not read: those beyond the limit, or all but one. */
   rest?: unknown[];
   /** How many of the rest come before the pages. */
@@ -58,7 +61,8 @@ export interface DesignDocument {
 /** Reads any value as a design. With `isSinglePage` only the page that shows is read, and the others wait in `rest`. */
 export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignDocument {
   if (!isRecord(value)) return { version: 1, page: 0, pages: [] };
-  const given = Array.isArray(value.pages) ? value.pages : 'els' in value || 'w' in value ? [value] : [];
+  const stored = Array.isArray(value.pages) ? value.pages : 'els' in value || 'w' in value ? [value] : [];
+  const given = value.marks === 'paragraph' ? stored : stored.map(withMarksByParagraph);
   const index = clamp(Math.round(readNumber(value.page) ?? 0), 0, Math.max(0, given.length - 1));
   const [from, to] = isSinglePage ? [index, index + 1] : [0, MAX_PAGES];
   const [seen, pageIds, idAt] = [new Set<string>(), new Set<string>(), idsByPlace(given)];
@@ -77,8 +81,17 @@ export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignD
     ...(preset(value.preset) && { preset: value.preset as string }),
     ...(typeof value.titled === 'string' && { titled: value.titled }),
     ...(video && { video }),
+    ...(pages.length > 0 && { marks: 'paragraph' }),
     ...(rest.length > 0 && { rest, before: from }),
   };
+}
+
+function withMarksByParagraph(page: unknown): unknown {
+  if (!isRecord(page) || !Array.isArray(page.els)) return page;
+  const els = page.els.map((each: unknown) =>
+    isRecord(each) && each.type === 'text' && typeof each.text === 'string' ? { ...each, text: marksByParagraph(each.text) } : each,
+  );
+  return { ...page, els };
 }
 
 /** Whether all pages of a stored design and their elements are known by ids of their own; the reader gives them some. */

@@ -1,5 +1,5 @@
+import { plainText } from '#contract/powerups/design/marks.ts';
 import type { DesignPage } from '#contract/powerups/design.ts';
-import { plainText } from './drawing/text/runs.ts';
 
 /** What stands on a page, the lowest layer first. A table has a line for each row. */
 export const textsOn = ({ els }: DesignPage): string[] =>

@@ -1,7 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
+import { plainText } from '#contract/powerups/design/marks.ts';
 import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { layoutText } from '../../design/drawing/text/layout.ts';
-import { plainText } from '../../design/drawing/text/runs.ts';
 import type { Carried, Overlay } from './state.ts';
 
 export type Pair = readonly [old: DesignElement, fresh: DesignElement];

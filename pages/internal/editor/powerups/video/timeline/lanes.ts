@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
+import { plainText } from '#contract/powerups/design/marks.ts';
 import type { Anim, DesignElement } from '#contract/powerups/design.ts';
 import { runGesture } from '#stage/run-gesture.ts';
 import { TYPE_LABELS } from '../../design/DesignScene.ts';
-import { plainText } from '../../design/drawing/text/runs.ts';
 import { EMPHASES, ENTRANCES, EXITS, TEXT_ENTRANCES } from '../effects.ts';
 import type { Timeline } from './Timeline.ts';
 

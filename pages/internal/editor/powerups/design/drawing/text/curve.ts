@@ -1,7 +1,7 @@
+import { type Run, runsOf } from '#contract/powerups/design/marks.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { styleOf } from './fonts.ts';
 import { measure, vmetrics } from './measure.ts';
-import { type Run, runsOf } from './runs.ts';
 
 /** A text on an arc, and the band that it fills. */
 export interface Curve {

@@ -1,3 +1,4 @@
+import type { Run } from '#contract/powerups/design/marks.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { type Drawing, idOf } from '../drawing.ts';
 import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
@@ -7,7 +8,6 @@ import { familyOf, styleOf } from './fonts.ts';
 import { layoutText } from './layout.ts';
 import { type FallingLetters, letterSpans, piecesOf } from './letters.ts';
 import { vmetrics } from './measure.ts';
-import type { Run } from './runs.ts';
 
 /** With `letters` or a `spread` a copy of a text that a video moves. */
 export type DrawnText = ElementOf<'text'> & {

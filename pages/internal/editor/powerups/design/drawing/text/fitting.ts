@@ -1,8 +1,8 @@
 import { rounded } from '#contract/powerups/design/fields.ts';
+import { plainText } from '#contract/powerups/design/marks.ts';
 import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
 import { textHeight } from './layout.ts';
 import { measure } from './measure.ts';
-import { plainText } from './runs.ts';
 
 type TextElement = ElementOf<'text'>;
 

@@ -1,8 +1,8 @@
 import { fullFamily, quotedFamily, whenWeightsLoaded } from '#common/fonts/local-fonts.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
+import { runsOf } from '#contract/powerups/design/marks.ts';
 import { type DesignElement, type DesignPage, FONT_NAME } from '#contract/powerups/design.ts';
 import { stylesPath } from '#contract/web-fonts.ts';
-import { runsOf } from './runs.ts';
 
 export interface FontSpec {
   readonly font: string;

@@ -1,11 +1,11 @@
 import LineBreaker from 'linebreak';
 import { graphemes } from '#common/utils/graphemes.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
+import { type Run, runsOf } from '#contract/powerups/design/marks.ts';
 import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
 import { curveOf } from './curve.ts';
 import { styleOf } from './fonts.ts';
 import { fontLoads, measure } from './measure.ts';
-import { type Run, runsOf } from './runs.ts';
 
 type TextElement = ElementOf<'text'>;
 

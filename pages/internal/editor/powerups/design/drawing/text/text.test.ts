@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { runsOf } from '#contract/powerups/design/marks.ts';
 import { cleanEl, cleanPage, type ElementOf } from '#contract/powerups/design.ts';
 import { newDrawing } from '../drawing.ts';
 import { curveOf } from './curve.ts';
@@ -7,7 +8,6 @@ import { fitText } from './fitting.ts';
 import { fontSpecs, whenFonts } from './fonts.ts';
 import { fitTextHeights, layoutText, textHeight, textWidth } from './layout.ts';
 import { measure, vmetrics } from './measure.ts';
-import { runsOf } from './runs.ts';
 
 const textOf = (text: string, more: object = {}) =>
   cleanEl({ id: 'a', type: 'text', text, size: 20, w: 200, ...more }) as ElementOf<'text'>;

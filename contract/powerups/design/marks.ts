@@ -19,11 +19,8 @@ const styles = { '**': 'b', '*': 'i', '==': 'a' } as const;
  * paragraph is a sign like any other, as in "20 % off*" and "2 * 3", and so is one after a backslash.
  */
 export function runsOf(text: string): Run[] {
-  const marks = Array.from(
-    text.matchAll(/\\[*=]|\*\*|\*|==|\n/g),
-    ({ 0: sign, index }): Mark => ({ sign, at: index, end: index + sign.length }),
-  );
-  const pairs = pairsOf(text, marks);
+  const marks = marksIn(text);
+  const pairs = new Set(pairsOf(text, marks).flat());
   const runs: Run[] = [];
   const style: Pick<Run, 'b' | 'i' | 'a'> = {};
   let [words, from] = ['', 0];
@@ -48,19 +45,32 @@ export function runsOf(text: string): Run[] {
   return runs;
 }
 
-/** Those that open or close something. They sit against its words. */
-function pairsOf(text: string, marks: readonly Mark[]): ReadonlySet<Mark> {
-  const pairs = new Set<Mark>();
+/** Of a text whose marks could go on in the next paragraph: there they close at its end now, and open anew. */
+export function marksByParagraph(text: string): string {
+  if (!text.includes('\n')) return text;
+  const pairs = pairsOf(text, marksIn(text), true);
+  return text.replace(/\s*\n\s*/g, (gap, at: number) => {
+    const signs = pairs.flatMap(([first, last]) => (first.at < at && at < last.at ? first.sign : []));
+    return signs.toReversed().join('') + gap + signs.join('');
+  });
+}
+
+const marksIn = (text: string): Mark[] =>
+  Array.from(text.matchAll(/\\[*=]|\*\*|\*|==|\n/g), ({ 0: sign, index }) => ({ sign, at: index, end: index + sign.length }));
+
+/** What opens something, each with what closes it. They sit against its words. */
+function pairsOf(text: string, marks: readonly Mark[], goOn = false): [Mark, Mark][] {
+  const pairs: [Mark, Mark][] = [];
   const opened = new Map<string, Mark>();
   const isWord = (at: number) => /\S/.test(text[at] ?? '');
   for (const mark of marks) {
     const { sign, at, end } = mark;
     const first = opened.get(sign);
-    if (sign === '\n') opened.clear();
+    if (sign === '\n' && !goOn) opened.clear();
     const isTimes = sign === '*' && /\d\*\d/.test(text.slice(at - 1, end + 1));
     if (sign === '\n' || sign.startsWith('\\') || isTimes) continue;
     if (first && first.end < at && isWord(at - 1)) {
-      pairs.add(first).add(mark);
+      pairs.push([first, mark]);
       opened.delete(sign);
     } else if (!first && isWord(end)) opened.set(sign, mark);
   }
