@@ -8,6 +8,7 @@ let chosen: string[] = [];
 const action = (label: string, more: object = {}) => ({ label, run: () => chosen.push(label), ...more });
 const items: MenuItem[] = [
   'line',
+  'line',
   action('Copy'),
   false,
   'line',

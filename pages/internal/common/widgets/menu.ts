@@ -200,7 +200,8 @@ function placeInList(event: MouseEvent): { x: number; y: number } {
 /** A line stands only between two actions. */
 function withoutLooseLines(items: MenuItem[]): (MenuAction | 'line')[] {
   const shown = items.filter((item) => item !== false && item !== undefined);
-  return shown.filter((item, index) => item !== 'line' || (index > 0 && shown[index + 1] !== undefined && shown[index + 1] !== 'line'));
+  const first = shown.findIndex((item) => item !== 'line');
+  return shown.filter((item, index) => item !== 'line' || (index > first && shown[index + 1] !== undefined && shown[index + 1] !== 'line'));
 }
 
 /** A tool that opens a menu, whose items are made at that moment. */
