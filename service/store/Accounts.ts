@@ -179,7 +179,8 @@ export class Accounts {
    * anything.
    */
   addWindowKey({ password }: Credentials, publicId: string, start = ''): void {
-    this.database.run('INSERT INTO windowKeys (publicId, credential, start) VALUES (?, ?, ?)', publicId, hashSecret(password), start);
+    const sql = 'INSERT INTO windowKeys (publicId, credential, start, createDate) VALUES (?, ?, ?, ?)';
+    this.database.run(sql, publicId, hashSecret(password), start, Date.now());
   }
 
   /** What the window begins with. Nothing for a key that is spent, or that none of the user's sign-ins has registered. */
@@ -286,6 +287,8 @@ export class Accounts {
   /** Ends the sign-ins that nobody uses any more. */
   tidy(): void {
     if (publicAddress) this.database.run('DELETE FROM credentials WHERE createDate < ?', Date.now() - longestRest);
+    // Each window that closes leaves the one with which it could have been loaded again.
+    this.database.run('DELETE FROM windowKeys WHERE createDate < ?', Date.now() - longestRest);
   }
 
   /** Ends every sign-in of the account, but for the one that is spared. */
@@ -399,6 +402,9 @@ export const accountTables: Tables = {
     ALTER TABLE credentials ADD isFromProvider INTEGER NOT NULL DEFAULT 0;`,
   verifiedAddresses: 'ALTER TABLE users ADD isVerified INTEGER NOT NULL DEFAULT 0;',
   windowStarts: "ALTER TABLE windowKeys ADD start TEXT NOT NULL DEFAULT '';",
+  'keys of windows have an age': `
+    ALTER TABLE windowKeys ADD createDate INTEGER NOT NULL DEFAULT 0;
+    UPDATE windowKeys SET createDate = unixepoch() * 1000;`,
   fileKeys: `
     ALTER TABLE credentials ADD fileHash TEXT;
     CREATE UNIQUE INDEX credentialOfFiles ON credentials (fileHash);`,

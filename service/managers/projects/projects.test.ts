@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
@@ -179,4 +179,22 @@ test('the key of a window opens once, and only for the user who has registered i
   await expect(authentication.checkSecureKeyHash(bert, 'key')).rejects.toThrow('open the project again');
   expect(await authentication.checkSecureKeyHash(ada, 'key')).toBe('');
   await expect(authentication.checkSecureKeyHash(ada, 'key')).rejects.toThrow('open the project again');
+});
+
+test('the keys of windows that were never used are gone after a while', async () => {
+  const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+  const add = (key: string) => authentication.addSecureKeyHash(ada, key, 'private');
+  const later = vi.spyOn(Date, 'now');
+  try {
+    const now = Date.now();
+    later.mockReturnValue(now - 31 * 86_400_000);
+    await add('old');
+    later.mockReturnValue(now);
+    await add('new');
+    service.inside.tidy();
+  } finally {
+    later.mockRestore();
+  }
+  expect(await authentication.checkSecureKeyHash(ada, 'new')).toBe('');
+  await expect(authentication.checkSecureKeyHash(ada, 'old')).rejects.toThrow('open the project again');
 });

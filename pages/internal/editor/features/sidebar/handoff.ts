@@ -11,6 +11,8 @@ const key = 'qzWSHandoff';
 interface Handoff {
   id: string;
   from: string | null;
+  /** With which the page before could have been loaded again. */
+  spareKey: string;
   html: string;
   scroll: number;
   pressed: PressedRow | null;
@@ -42,7 +44,8 @@ export function writeHandoff(
   const element = document.getElementById('qzWSSidebar');
   const scroll = element?.querySelector('.qzWSBody')?.scrollTop ?? 0;
   const [html, news] = [element, document.getElementById('qzWhatsNew')].map((each) => each?.outerHTML ?? '') as [string, string];
-  const handoff: Handoff = { id, from, html, scroll, pressed, instead, isDown, news, meetings };
+  const spareKey = new URLSearchParams(location.search).get('publicid') ?? '';
+  const handoff: Handoff = { id, from, spareKey, html, scroll, pressed, instead, isDown, news, meetings };
   writeStored(key, handoff, 'sessionStorage');
 }
 
@@ -78,6 +81,13 @@ export function paintHandoff(): boolean {
 
 /** The board that the window had before this page's, if a switch has led here. */
 export const cameFrom = (): string | null => (taken && taken.from !== taken.id ? taken.from : null);
+
+/** The key of the page before, once: nobody loads that page again. */
+export function takeSpareKey(): string {
+  const { spareKey = '' } = taken ?? {};
+  if (taken) taken.spareKey = '';
+  return spareKey;
+}
 
 /** The row that has led here. */
 export const pressedBefore = (): PressedRow | null => taken?.pressed ?? null;

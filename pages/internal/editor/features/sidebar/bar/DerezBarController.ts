@@ -1,5 +1,5 @@
 import './bar.css';
-import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_Authentication, QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
@@ -22,7 +22,7 @@ import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
 import { tellNoBoard, withItem } from '#subjects/workspaces/with-item.ts';
-import { cameFrom, writeHandoff } from '../handoff.ts';
+import { cameFrom, takeSpareKey, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
 
 declare global {
@@ -204,7 +204,10 @@ export class DerezBarController {
     // Where that was the last board, this one was only made in its place.
     tellLeftTrashed((project) => this.openBoard(project, '', async () => qz_main.boardStarter?.giveWay()));
     offerToStay();
-    if (projectObj && !qz_main.FILEMODE) QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), projectObj.id).catch(() => {});
+    if (!projectObj || qz_main.FILEMODE) return;
+    const [user, spareKey] = [QZ_UserSession.getUser(), takeSpareKey()];
+    QZ_DerezManager.setLastBoard(user, projectObj.id).catch(() => {});
+    if (spareKey) QZ_Authentication.checkSecureKeyHash(user, spareKey).catch(() => {});
   }
 
   /** The open board has moved. */
