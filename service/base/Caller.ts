@@ -36,6 +36,11 @@ export class Caller {
     return user && new Caller(service, user, { username, password });
   }
 
+  /** Whether this is the user's address, or was it when a window of this sign-in opened. */
+  isCalled(name: string): boolean {
+    return name === this.user.username || this.service.accounts.check({ ...this.credentials, username: name }) !== undefined;
+  }
+
   /** The project, when the user has at least this role in it. */
   project(id: string, role: Role = 'Reviewer', reach: Reach = {}): ProjectRecord {
     const project = allow(this.service.projects.find(this.user, id), role, 'project');

@@ -52,8 +52,8 @@ export class MeetingSockets {
   checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
       const { caller, participant } = socket.data;
-      const isSignedIn = Caller.find(this.service, caller.credentials);
-      if (isSignedIn && (!participant || this.service.projects.find(caller.user, participant.meeting.projectId))) continue;
+      const { user } = Caller.find(this.service, caller.credentials) ?? {};
+      if (user && (!participant || this.service.projects.find(user, participant.meeting.projectId))) continue;
       participant?.meeting.remove(participant);
       socket.emit('meeting:removed', { error: 'forbidden' });
       socket.disconnect(true);

@@ -65,6 +65,11 @@ export class Notices {
     }
   }
 
+  /** The windows of a user who has just got another address come back under that one. */
+  reconnect(username: string): void {
+    for (const socket of this.socketsOf(username)) socket.conn.close();
+  }
+
   private listen(socket: NoticeSocket): void {
     const limit = new MessageLimit();
     void socket.join(roomOf(socket.data.caller.user.username));

@@ -11,6 +11,7 @@ import {
   type MessageReply,
   type RoomMessage,
   type ServerEvents,
+  userOf,
 } from '#contract/rooms/room.ts';
 import { count, text } from '#contract/shapes.ts';
 import { feedback, generation, Ratings } from '../ai/Ratings.ts';
@@ -224,7 +225,9 @@ export class Rooms {
     const { caller } = socket.data;
     const [sessionID = ''] = name.split('#--__--#');
     const projectId = name.slice(name.lastIndexOf('/') + 1);
-    if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
+    const username = userOf(name);
+    if (!sessionID || name !== joinString(sessionID, username, projectId) || !caller.isCalled(username))
+      throw new Refusal('You can only join as yourself.');
     const right = this.rightOf(caller, projectId);
     const { projectId: before } = socket.data;
     if (before && before !== projectId) {
@@ -245,9 +248,13 @@ export class Rooms {
     caller.project(projectId, command.role, { needs: command.needs });
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
-    if ('sender' in given && given.sender !== username) throw new Refusal('You can only write as yourself.');
+    if ('sender' in given && !caller.isCalled(String(given.sender))) throw new Refusal('You can only write as yourself.');
     // The user may have been given another name since the window opened.
-    const message = { ...given, sessionID, ...('senderName' in given && { senderName: `${firstName} ${lastName}` }) };
+    const names = {
+      ...('sender' in given && { sender: username }),
+      ...('senderName' in given && { senderName: `${firstName} ${lastName}` }),
+    };
+    const message = { ...given, sessionID, ...names };
     return command.take(this, socket, message) ?? {};
   }
 
@@ -278,14 +285,18 @@ export class Rooms {
    */
   checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
-      const { projectId, right: before } = socket.data;
+      const { caller: known, projectId, right: before } = socket.data;
       const right = this.rightNow(socket.data);
-      if (!right || (right.role === 'Reviewer' && before.role !== 'Reviewer')) socket.disconnect(true);
-      else if (!isDeepStrictEqual(right, before)) {
-        socket.data.right = right;
-        socket.emit('rights', right);
-        this.tellPresence(projectId);
+      if (!right || (right.role === 'Reviewer' && before.role !== 'Reviewer')) {
+        socket.disconnect(true);
+        continue;
       }
+      const caller = Caller.find(this.service, known.credentials) ?? known;
+      const hasNewAddress = caller.user.username !== known.user.username;
+      const hasNewRight = !isDeepStrictEqual(right, before);
+      Object.assign(socket.data, { caller, right });
+      if (hasNewRight) socket.emit('rights', right);
+      if (hasNewRight || hasNewAddress) this.tellPresence(projectId);
     }
   }
 
@@ -299,8 +310,8 @@ export class Rooms {
 
   private rightNow({ caller, projectId, right }: Connection): JoinedRight | undefined {
     try {
-      if (!Caller.find(this.service, caller.credentials)) return undefined;
-      return projectId ? this.rightOf(caller, projectId) : right;
+      const now = Caller.find(this.service, caller.credentials);
+      return now && projectId ? this.rightOf(now, projectId) : now && right;
     } catch {
       return undefined;
     }

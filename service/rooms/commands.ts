@@ -27,7 +27,7 @@ export const relayed = (role: Role, shape: z.ZodType): RoomCommand =>
   command(role, shape, (rooms, socket, message) => void rooms.relay(socket, message));
 
 /** A window signs its edits with the user's name and an id of its own. */
-export function checkWriter({ user }: Caller, writer: unknown): void {
-  const [, name] = /^(.*)\/[\w-]{1,64}$/.exec(typeof writer === 'string' ? writer : '') ?? [];
-  if (name !== user.username) throw new Refusal('You can only write as yourself.');
+export function checkWriter(caller: Caller, writer: unknown): void {
+  const [, name = ''] = /^(.*)\/[\w-]{1,64}$/.exec(typeof writer === 'string' ? writer : '') ?? [];
+  if (!caller.isCalled(name)) throw new Refusal('You can only write as yourself.');
 }

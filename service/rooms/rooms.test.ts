@@ -4,8 +4,9 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '#contract/rooms/room.ts';
+import { type ClientEvents, joinString, type MissedEdits, type ServerEvents, userOf } from '#contract/rooms/room.ts';
 import { startTestService } from '../startTestService.ts';
+import { AccountChanges } from '../store/AccountChanges.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -160,6 +161,31 @@ test('edits are numbered and reach the others of the room only, from the sender 
   expect(await one.send('forged', { writer: `grace@example.com/${crypto.randomUUID()}` })).toEqual({
     refused: 'You can only write as yourself.',
   });
+});
+
+test('who gets another address works on in open windows, under the new one for all others', async () => {
+  const user = await service.signUp('ida@example.com');
+  await projects.create(user, { id: 'renamed', ...options });
+  await projects.addCollaborator(user, 'renamed', ada.username, 'Editor');
+  const [{ socket, writer, send }, other] = [await join(user, 'renamed'), await join(ada, 'renamed')];
+  const asked = vi.fn();
+  socket.on('qz-save-work', asked);
+  await send('before');
+  const sessions: string[][] = [];
+  socket.on('presence', (presence) => sessions.push(presence.sessions.map(userOf)));
+  for (const [from, to] of [
+    [user.username, 'ida@new.example'],
+    ['ida@new.example', 'ida@newer.example'],
+  ] as const)
+    await service.inside.rooms.changeRights(() => service.inside.use(AccountChanges).rename(from, to));
+  expect(await send('after', { sender: user.username })).toEqual({ seq: 2 });
+  expect(asked).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(sessions.at(-1)).toEqual(['ida@newer.example', ada.username]), 30_000);
+  await vi.waitFor(() => expect(other.heard.at(-1)).toMatchObject({ writer, sender: 'ida@newer.example' }), 30_000);
+  // Also after a break, and for those that open then.
+  for (const username of [user.username, 'ida@new.example', 'ida@newer.example'])
+    expect(await (await join({ ...user, username }, 'renamed')).send('again')).toHaveProperty('seq');
+  expect(await send('later', { sender: ada.username })).toEqual({ refused: 'You can only write as yourself.' });
 });
 
 test('an edit that is sent again is taken once; what was missed is told, and a service that starts again knows it still', async () => {

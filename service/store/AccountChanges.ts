@@ -6,9 +6,11 @@ import { Trash } from './Trash.ts';
 export class AccountChanges {
   constructor(private readonly service: Service) {}
 
-  /** Within `rooms.changeRights`: open windows know the user by the former address. */
+  /** Within `rooms.changeRights`: open windows know the user by the former address, and their sign-ins hold under it. */
   rename(username: string, newUsername: string): void {
-    this.service.database.run('UPDATE users SET username = ? WHERE username = ?', newUsername, username);
+    const { database } = this.service;
+    database.run("UPDATE credentials SET signedInAs = concat_ws(' ', signedInAs, username) WHERE username = ?", username);
+    database.run('UPDATE users SET username = ? WHERE username = ?', newUsername, username);
   }
 
   /** Erases the account with its workspaces and its projects in none. What it has made in the workspaces of others is theirs. */

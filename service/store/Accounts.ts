@@ -152,7 +152,7 @@ export class Accounts {
     const user = this.check(credentials, true);
     if (!user) return null;
     const signIn = this.database.get<{ needsCode: number }>(
-      `UPDATE credentials SET signedInAs = username, needsCode = needsCode OR (? AND NOT hasPassedCode), createDate = ?
+      `UPDATE credentials SET needsCode = needsCode OR (? AND NOT hasPassedCode), createDate = ?
        WHERE ${isOwn} RETURNING needsCode`,
       Number(this.asksForCode(user)),
       Date.now(),
@@ -357,7 +357,7 @@ export class Accounts {
 }
 
 /** Windows that were open while the account got another address go on under the former one. */
-const isOwn = 'hash = ? AND ? COLLATE NOCASE IN (username, signedInAs)';
+const isOwn = "hash = ? AND instr(' ' || lower(concat_ws(' ', username, signedInAs)) || ' ', ' ' || lower(?) || ' ')";
 const keyOf = ({ username, password }: Credentials) => [hashSecret(password), username];
 
 export const accountTables: Tables = {

@@ -110,7 +110,7 @@ async function mailAddressLink({ service, user, credentials }: Caller, newUserna
 }
 
 async function changeAddress(service: Service, key: string): Promise<void> {
-  const { accounts, database, mails, rooms } = service;
+  const { accounts, database, mails, notices, rooms } = service;
   const { username, newUsername } = await rooms.changeRights(() => {
     const change = database.get<{ username: string; newUsername: string }>(
       'SELECT username, newUsername FROM addressChanges JOIN users USING (username, passwordHash) WHERE hash = ? AND addressChanges.createDate > ?',
@@ -126,5 +126,6 @@ async function changeAddress(service: Service, key: string): Promise<void> {
     service.use(AccountChanges).rename(change.username, change.newUsername);
     return change;
   });
+  notices.reconnect(username);
   mails.send({ to: username, subject: 'Your Quazel ID has been changed', text: `From now on you sign in to Quazel as ${newUsername}.` });
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
-import type { MessageReply } from '#contract/rooms/room.ts';
+import { joinString, type MessageReply } from '#contract/rooms/room.ts';
 import type { QZ_SpinningWheel_ID } from '../components/workshop/voting/QZ_SpinningWheel_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
@@ -33,6 +34,16 @@ test('what is done after the connection has ended waits for the next one, also w
   room.catchUp();
   await room.showing;
   expect(sent.map(({ document, number }) => [document, number])).toEqual([[page.eid, 1]]);
+});
+
+test('a window goes on as the address that its user has got meanwhile', async () => {
+  const { editor } = await canvasAtHand();
+  const room = new RoomController(editor);
+  const user = QZ_UserSession.getUser();
+  user.username = 'ada@example.com';
+  const sessions = [joinString('another', 'grace@example.com', 'p'), joinString(room.sessionID, 'ada@new.example', 'p')];
+  room.showPresence({ members: [{ id: 'a', userid: 'ada@new.example', name: 'Ada', type: 'Editor' }], sessions });
+  expect([user.username, room.memberCollection.data[0]?.name]).toEqual(['ada@new.example', 'Me']);
 });
 
 /** A wheel whose options others change while "Mine" is added; `reply` answers the edits of this window in their order. */

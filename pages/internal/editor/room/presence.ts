@@ -8,6 +8,9 @@ import type { RoomController } from './RoomController.ts';
 export const presenceOperations = {
   showPresence({ members, sessions }: Presence): void {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
+    const own = sessions.find((name) => name.startsWith(`${this.sessionID}#`));
+    // The user may have got another address since the window opened.
+    if (own && !qz_main.PUBLIC) QZ_UserSession.getUser().username = userOf(own);
     for (const name of this.lockedComponents.keys()) if (!this.onlineSessions.has(name)) this.lockedComponents.delete(name);
     const hadCompany = this.sessionCount > 1;
     this.sessionCount = sessions.length;
