@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
-import { callerOf, readFields, readUpload } from './requests.ts';
+import { callerOf, mostFrom, readFields, readUpload } from './requests.ts';
 import type { Guarded } from './rights.ts';
 
 export interface Path {
@@ -57,7 +57,12 @@ export function addPaths(server: FastifyInstance, service: Service): void {
           request.headers.cookie,
         );
       };
-      if (!largestFile) return enter(await readFields(request, caller));
+      if (!largestFile) {
+        const most = mostFrom(service, request, caller);
+        // It takes memory as an answer does.
+        service.gate.hold(reply, Math.min(most, Number(request.headers['content-length'] ?? most)));
+        return enter(await readFields(request, most));
+      }
       const location = service.files.incoming();
       try {
         await service.gate.keepRoom(service.folder, largestFile);

@@ -7,6 +7,7 @@ import { readProof } from '#contract/remote-call.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
+import { PublicLinks } from '../store/PublicLinks.ts';
 import { asker } from './asker.ts';
 import { Caller } from './Caller.ts';
 import { readerOfFiles } from './file-key.ts';
@@ -14,8 +15,8 @@ import { parseJSON } from './parse-json.ts';
 import { readForm } from './read-form.ts';
 import { notUnderstood } from './rights.ts';
 
-/** In bytes. Who is not signed in has little to say; files come by other ways than calls. */
-export const largestBody = { signedIn: 64 * 2 ** 20, nobody: 64 * 2 ** 10 };
+/** In bytes. Who is not signed in has little to say, but for what a public board shows to its visitors; files come by other ways than calls. */
+export const largestBody = { signedIn: 64 * 2 ** 20, visitor: 4 * 2 ** 20, nobody: 64 * 2 ** 10 };
 const mostFields = 2000;
 const tooLarge = 'This request is too large.';
 
@@ -23,9 +24,16 @@ const tooLarge = 'This request is too large.';
 export const callerOf = (service: Service, request: FastifyRequest): Caller | undefined =>
   Caller.find(service, readProof(request.headers.authorization)) ?? readerOfFiles(service, request);
 
+/** What this request may send. A visitor names the public project in the address: that is there before all else. */
+export function mostFrom(service: Service, { query, headers }: FastifyRequest, caller: Caller | undefined): number {
+  if (caller) return largestBody.signedIn;
+  const { projectId } = query as { projectId?: unknown };
+  const isVisitor = typeof projectId === 'string' && service.use(PublicLinks).visit(projectId, headers.cookie);
+  return isVisitor ? largestBody.visitor : largestBody.nobody;
+}
+
 /** The fields of a posted form or JSON object; none without a body. */
-export async function readFields({ raw, headers }: FastifyRequest, caller: Caller | undefined): Promise<Record<string, unknown>> {
-  const limit = caller ? largestBody.signedIn : largestBody.nobody;
+export async function readFields({ raw, headers }: FastifyRequest, limit: number): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];
   let size = 0;
   // What is too much is read and dropped: a sender that is cut off would not hear why. The gate does so for strangers.

@@ -18,7 +18,8 @@ const inFrame = 'sandbox allow-scripts allow-same-origin allow-popups allow-pres
 const alone = 'sandbox allow-scripts allow-popups allow-forms';
 /** What a visitor has sent says nothing under the team's name, and asks for nothing: in a window of its own it only shows. */
 const asPicture = 'sandbox';
-const mostWaiting = 1000;
+/** Pages, and letters in all of them. */
+const mostWaiting = [1000, 2 ** 26] as const;
 
 interface Waiting {
   readonly host: string;
@@ -29,6 +30,7 @@ interface Waiting {
 /** The documents in which embed codes run. Their hosts get no cookie of the service, so a ticket carries the right there, once. */
 export class EmbedDocuments {
   readonly #waiting = new Map<string, Waiting>();
+  #letters = 0;
 
   constructor(private readonly service: Service) {}
 
@@ -45,18 +47,26 @@ export class EmbedDocuments {
   send(reply: FastifyReply, ticket: string): string {
     const waiting = this.#waiting.get(ticket);
     if (!waiting || reply.request.hostname !== waiting.host) throw new Refusal('Open this embed again.', 404);
-    this.#waiting.delete(ticket);
+    this.#take(ticket);
     const policy = isInOurFrame(reply.request.headers) ? inFrame : waiting.isMembers ? alone : asPicture;
     reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store' });
     return waiting.page;
   }
 
+  #take(ticket: string): void {
+    this.#letters -= this.#waiting.get(ticket)?.page.length ?? 0;
+    this.#waiting.delete(ticket);
+  }
+
   private offer(id: string, page: string, isMembers: boolean): string {
     const [ticket, host] = [createSecret(), codeHostOf(id)];
-    const [oldest] = this.#waiting.keys();
-    if (this.#waiting.size >= mostWaiting && oldest) this.#waiting.delete(oldest);
     this.#waiting.set(ticket, { host, page, isMembers });
-    setTimeout(() => this.#waiting.delete(ticket), 60_000).unref();
+    this.#letters += page.length;
+    for (const [oldest] of this.#waiting) {
+      if (this.#waiting.size <= mostWaiting[0] && this.#letters <= mostWaiting[1]) break;
+      this.#take(oldest);
+    }
+    setTimeout(() => this.#take(ticket), 60_000).unref();
     const address = new URL(embedRoute.replace(':ticket', ticket), this.service.url);
     address.hostname = host;
     return address.href;

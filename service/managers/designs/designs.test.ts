@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import sharp from 'sharp';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
-import { embeddedCodePath } from '#contract/embedded-code.ts';
+import { embeddedCodePath, longestCode } from '#contract/embedded-code.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.ts';
@@ -134,9 +134,10 @@ test.each([
 });
 
 describe('code that somebody has written', () => {
-  const send = (sender: object, projectId = '') => {
-    const body = new URLSearchParams({ code: '<script>go()</script>', projectId });
-    return fetch(new URL(embeddedCodePath, service.url), { method: 'POST', headers: { ...sender }, body });
+  const send = (sender: object, projectId = '', code = '<script>go()</script>') => {
+    const headers = { 'Content-Type': 'application/json', ...sender };
+    const address = new URL(`${embeddedCodePath}?projectId=${projectId}`, service.url);
+    return fetch(address, { method: 'POST', headers, body: JSON.stringify({ code }) });
   };
   const ours = { 'sec-fetch-dest': 'iframe', referer: 'http://app.localhost/' };
 
@@ -159,6 +160,12 @@ describe('code that somebody has written', () => {
     const { host, pathname } = new URL(await (await send({}, id)).text());
     const { headers } = await askAs(host, pathname, { 'sec-fetch-dest': 'document' });
     expect(headers['content-security-policy']).toMatch(publicAddress ? /^sandbox$/ : /allow-scripts/);
+
+    // As long as on the board itself, and that is what a stranger does not send for another.
+    const long = 'é'.repeat(longestCode);
+    const page = new URL(await (await send({}, id, long)).text());
+    expect((await text(await askAs(page.host, page.pathname))).length).toBeGreaterThan(long.length);
+    expect((await send({}, 'another-board', long)).status).toBe(413);
   });
 });
 

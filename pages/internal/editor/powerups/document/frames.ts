@@ -52,8 +52,8 @@ function holder(name: string, { width, height }: Formats, address: () => Promise
 export const codeFrame = (code: string): HTMLElement =>
   holder('HTML block', {}, async () => {
     const headers = { 'Content-Type': 'application/json' };
-    const body = JSON.stringify({ code, projectId: qz_main.editorController?.projectObj?.id });
-    const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body });
+    const place = new URLSearchParams({ projectId: qz_main.editorController?.projectObj?.id ?? '' });
+    const reply = await fetchFromService(`${embeddedCodePath}?${place}`, { method: 'POST', headers, body: JSON.stringify({ code }) });
     return reply.ok ? reply.text() : '';
   });
 
