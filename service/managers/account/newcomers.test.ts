@@ -1,11 +1,12 @@
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
+import { Newcomers } from './Newcomers.ts';
 
 // Who gets into a service that other computers reach.
 const report = vi.spyOn(console, 'error').mockReturnValue();
@@ -42,6 +43,18 @@ testForTeams('the first account needs the key that the service prints, and then 
   await projects.addCollaborator(ada, 'board', 'grace@elsewhere.example', 'Editor');
   expect(await post('join', { key: keyIn(service.lastMail()), firstName: 'Grace', password })).toBe('204 ');
   expect(await checkUserDesktop('grace@elsewhere.example', password, true)).toMatchObject({ firstName: 'Grace' });
+});
+
+testForTeams('whoever was alone with the service on one computer is known when its data comes to a server, and nobody else', async () => {
+  const moved = await startTestService();
+  onTestFinished(() => moved.close());
+  const { accounts } = moved.inside;
+  const arrive = (firstName: string) => {
+    accounts.create({ username: `${firstName}@elsewhere.example`, firstName, lastName: '' });
+    moved.inside.use(Newcomers).greetFirst();
+    return accounts.find(`${firstName}@elsewhere.example`)?.firstName;
+  };
+  expect([arrive('Ida'), arrive('Eve')]).toEqual(['Ida', 'Eve (not confirmed)']);
 });
 
 testForTeams(

@@ -31,10 +31,16 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   const [shared, alone, inSpace] = [await newBoard(eve), await newBoard(eve), await newBoard(eve, 'hers')];
   await service.upload(eve, 'upload', { project: alone, uid: 'shot' }, 'picture');
   await projects.addCollaborator(eve, shared, ada.username, 'Editor');
+  await projects.addCollaborator(eve, shared, 'outsider@elsewhere.example', 'Editor');
+  const handed = await service.manager<QZ_UserManager>('QZ_UserManager', eve).getInviteLink(eve, shared, 'outsider@elsewhere.example');
+  const keys = [service.lastMail(), handed].map((text) => /key=\S+/.exec(text)?.[0]);
+  const areOpen = () => Promise.all(keys.map(async (key) => (await fetch(`${service.url}invitation?${key}`)).ok));
+  expect(await areOpen()).toEqual([true, true]);
   expect(await ask('members')).toMatch(/^ada@example.com +Ada Byron +member +here .*\neve@example.com .* member /);
 
   expect(await ask('close', 'EVE@example.com')).toMatch(/^eve@example.com is closed\. .*HEIR/);
   await expect(newBoard(eve)).rejects.toThrow('sign in again');
+  expect(await areOpen()).toEqual([false, false]);
   expect(await checkUserDesktop(eve.username, 'correct horse', true)).toBeNull();
   expect(await ask('members')).toMatch(/eve@example.com .* closed +signed out$/);
   expect(await as(ada).getProjectInfoData('', shared)).toMatchObject({ permissionType: 'Editor' });

@@ -36,6 +36,10 @@ const linkDays = 14;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
+/** Nobody new comes in by the word of somebody whose account was closed. */
+export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string =>
+  `NOT EXISTS (SELECT 1 FROM users WHERE username = ${inviter} AND NOT isActive)`;
+
 const joining = (kind: string, username: string, which: string) => `
   INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
   SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
@@ -134,7 +138,8 @@ export class Members {
   invitedBy(key: string): Invitation | undefined {
     const sql = `
       SELECT rowid AS id, userid, hash = $hash AS isMailed, handedBy FROM invitations
-      WHERE (hash = $hash AND mailDate > $since) OR (handedHash = $hash AND handedDate > $since)`;
+      WHERE (hash = $hash AND mailDate > $since AND ${isStanding('invitedBy')})
+        OR (handedHash = $hash AND handedDate > $since AND ${isStanding('handedBy')})`;
     return this.service.database.get<Invitation>(sql, { hash: hashSecret(key), since: Date.now() - linkDays * 86_400_000 });
   }
 
