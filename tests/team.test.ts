@@ -256,7 +256,9 @@ test.skipIf(whyNoNetwork)(
     onTestFinished(() => rm(folder, { recursive: true }), 600_000);
     const packed = join(folder, 'server.tar');
     execFileSync(process.execPath, [join(import.meta.dirname, '..', 'scripts', 'server.mjs'), packed]);
-    execFileSync('tar', ['-xf', packed, '-C', folder]);
+    // Three of four files are fonts and icons, which nobody looks at here.
+    execFileSync('tar', ['-xf', packed, '-C', folder, '--exclude=@fontsource', '--exclude=@tabler']);
+    await rm(packed);
     const server = new EmptyServer(one);
     const install = async (on: EmptyServer, backup = '') => {
       // As unpacked there, without waiting for the disk each time.

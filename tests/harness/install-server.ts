@@ -22,6 +22,8 @@ case "$*" in
     sed -n 's/^ExecStartPre=+//p' $unit | sh -e
     export $(sed -n 's/^Environment=//p' $unit) $(grep -v '^#' /etc/quazel.env)
     cd /opt/quazel
+    # Whoever waits for this start must not read of the one before.
+    : >/var/lib/service.log
     setsid setpriv --reuid quazel --regid quazel --clear-groups $(sed -n 's/^ExecStart=//p' $unit) >/var/lib/service.log 2>&1 </dev/null &
     echo $! >$pid ;;
 esac`;
