@@ -63,8 +63,7 @@ const tools: Readonly<Record<string, BoardTool>> = {
       const cid = id === undefined ? undefined : await cidOf(turn, id);
       if (Object.keys(files).length > 0) return board.call('artifact', { merge, files, ...(cid && { cid }) }, signal);
       if (cid) return board.call('read-artifact', { cid }, signal);
-      const { instructions, examples } = await instructionsOf('artifact');
-      return [instructions, ...examples.map(({ words, answer }) => `An example, ${words}:\n\n${answer}`)].join('\n\n');
+      return (await instructionsOf('artifact')).instructions;
     },
   }),
   plan_board: tool({

@@ -43,8 +43,8 @@ export interface SkillSettings {
   readonly skillType?: 'write' | 'read';
 }
 
-/** In characters: what a small model still takes along. */
-export const longestInstructions = 8000;
+/** In characters: they go along with every request. */
+export const longestInstructions = 40_000;
 
 /** Where uploaded icons lie, by the field that marks them. */
 export const skillIconFolders = { recipeicon: 'recipes', skillicon: 'skills' } as const;

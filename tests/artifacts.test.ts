@@ -248,7 +248,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
   const inDialog = (name: string) => again.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
   const download = async (extension: string) => {
     await inDialog('Download');
-    const file = join(app.profileFolder, 'downloads', `Checkout redesign.${extension}`);
+    const file = join(app.profileFolder, 'downloads', `Checkout redesign-First.${extension}`);
     await expect.poll(() => existsSync(file)).toBe(true);
     await inDialog('Close');
     await again.getByRole('dialog').waitFor({ state: 'detached' });

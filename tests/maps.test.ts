@@ -47,7 +47,7 @@ test.each(drawn)('an exported page shows the %s of its map', async (_, type, pro
   const inDialog = (name: string) => editor.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
   const places: number[] = [];
   // One window draws both, and keeps what has drawn the map.
-  for (const name of ['Checkout redesign.png', 'Checkout redesign (1).png']) {
+  for (const name of ['Checkout redesign-First.png', 'Checkout redesign-First (1).png']) {
     await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
     await editor.getByRole('menuitem', { name: 'Images…' }).click();
     for (const button of ['Export', 'Download']) await inDialog(button);

@@ -1,6 +1,6 @@
 import type { SelectedComponent } from './assistant.ts';
 
-/** What is selected, so that a small model knows it: "a section", "4 notes". What lies on a frame comes after it. */
+/** What is selected: "a section", "4 notes". What lies on a frame comes after it. */
 export function selectionInWords(selected: readonly SelectedComponent[] = []): string {
   const [first, ...others] = selected;
   if (!first) return 'nothing';

@@ -6,7 +6,7 @@ import { Refusal } from '../Refusal.ts';
 import { instructionsOf, todayInWords } from './instructions.ts';
 import { changeLines, numbered, WrongForm } from './lines/lines.ts';
 import type { Asked, FillRequest, Model } from './model/Model.ts';
-import type { Changing, ContentWriter, Wanted } from './writer.ts';
+import type { Changing, ContentWriter, Lines, Wanted } from './writer.ts';
 
 export { instructionsOf } from './instructions.ts';
 
@@ -71,7 +71,7 @@ export async function changeByLines(
       addIssue({ code: 'custom', message: error.message });
     }
   });
-  const told = await requestFor(['changes', name], request, [!before.isText && goesAlong, changing.hint?.(present)], numbered(before));
+  const told = await requestFor(['changes', name], request, [hasLevels(before) && goesAlong, changing.hint?.(present)], numbered(before));
   const { answer } = await model.fill(shape, told);
   const refused = answer.changes.flatMap((change) => (change.do === 'refuse' ? change.reason : [])).join(' ');
   const reply = write(answer.changes.filter(isDone), answer.title);
@@ -80,6 +80,7 @@ export async function changeByLines(
 }
 
 const noTitle = 'It has no title beside its lines: "title" has to be null.';
+const hasLevels = ({ isText, lines }: Lines) => !isText && lines.some(({ text }) => /^[#>] /.test(text));
 const goesAlong = 'What stands beneath a heading ("# ") or below a line (with one more ">") goes with it, unless you name it too.';
 
 const isDone = (change: LineChange | { readonly do: 'refuse' }): change is LineChange => change.do !== 'refuse';

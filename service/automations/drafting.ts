@@ -152,11 +152,10 @@ const paid = <Answer>({ service, user }: Caller, work: () => Promise<Answer>): P
   service.use(Credits).spend(user.username, work);
 
 async function ask<Answer>({ service }: Caller, name: string, shape: z.ZodType<Answer>, names: string, words: string): Promise<Answer> {
-  const { instructions, examples } = await instructionsOf(name);
+  const { instructions } = await instructionsOf(name);
   const signal = AbortSignal.any([service.lifetime, AbortSignal.timeout(patience)]);
   const request = {
     instructions: `${instructions}\n\n${names}`,
-    examples,
     words: words.slice(0, longest.source),
     signal,
   };

@@ -19,9 +19,9 @@ type Writer = Pick<Asking, 'caller' | 'model' | 'signal'>;
 /** Those of the items that are about the topic; all without one. */
 export async function aboutTopic({ model, signal }: Writer, topic: string, items: readonly ReadItem[]): Promise<readonly ReadItem[]> {
   if (!topic.trim() || items.length === 0) return items;
-  // A small model that names them by itself forgets some.
+  // With a word on each, none is forgotten.
   const shape = z.object(Object.fromEntries(items.map((_, index) => [`text${index + 1}`, z.boolean()])));
-  const content = items.map(({ text }, index) => `text${index + 1}: ${text.slice(0, 600)}`).join('\n\n');
+  const content = items.map(({ text }, index) => `text${index + 1}: ${text}`).join('\n\n');
   const instructions = 'You sort texts. Say of each text whether it is about the topic that the user names: true or false.';
   const { answer } = await model.fill(shape, { instructions, words: `The topic: ${topic}`, content, signal });
   return items.filter((_, index) => answer[`text${index + 1}`] === true);

@@ -275,11 +275,8 @@ export class PageHands implements Hands {
   }
 }
 
-/** Its limits are there for small models: whoever can write more may do so. */
 function read<Answer>(shape: z.ZodType<Answer>, given: unknown): Answer {
   const { data, error } = shape.safeParse(given);
-  if (!error) return data;
-  const issues = error.issues.filter(({ code }) => code !== 'too_big');
-  if (issues.length > 0) throw new Error(`This content cannot be used:\n${z.prettifyError({ issues })}`);
-  return given as Answer;
+  if (error) throw new Error(`This content cannot be used:\n${z.prettifyError(error)}`);
+  return data;
 }

@@ -3,32 +3,25 @@ import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
 import { withContent } from '../model/Model.ts';
-import { tooLong, unusable } from '../model/problems.ts';
+import { inPlaceOf, tooLong } from '../model/problems.ts';
 import type { Asking } from '../Requests.ts';
 import { instructionsOf } from '../writers.ts';
 
 /** So often the windows hear how far the code is, in milliseconds. */
 const pause = 150;
 
-/** What the code may need, beside what it is made from, in tokens. */
-const leastRoom = 1500;
-
 /** Has the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
 export async function writeCode({ model, data, signal }: Asking, metadata: string, tell: (code: string) => void): Promise<string> {
   const { convertType, version, outline = '', pageFonts = [] }: CodeMetadata = JSON.parse(metadata);
   const type = codeTypeOf(convertType);
-  const { instructions, examples } = await instructionsOf('code-files');
+  const { instructions } = await instructionsOf('code-files');
   const release = version && version !== 'Latest' ? `, version ${version}` : '';
-  const ask = (content: string) =>
-    ({ role: 'user', content: withContent({ content, words: `Write this as ${type.language}${release}.` }) }) as const;
-  const own = examples.filter(({ words }) => words === type.id);
-  // What is written for one kind of device helps with the others of its maker.
-  const shown = own.length > 0 ? own : examples.filter(({ words }) => codeTypeOf(words).format === type.format);
-  const earlier = shown.flatMap(({ content = '', answer }) => [ask(content), { role: 'assistant', content: String(answer) } as const]);
   const fonts = pageFonts.length > 0 ? `\nFonts: ${pageFonts.join(', ')}` : '';
-  const history = [...earlier, ask(outline + fonts)];
+  const content = withContent({ content: outline + fonts, words: `Write this as ${type.language}${release}.` });
+  const history = [{ role: 'user', content } as const];
   const request = { model: data.modeltype, signal };
-  const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
+  // The code is about as long as what it is made from.
+  const needed = tokensIn(instructions) + 2 * tokensIn(content);
   if (needed > (await model.context(request))) throw new Refusal(tooLong);
   let text = '';
   let told = 0;
@@ -40,7 +33,7 @@ export async function writeCode({ model, data, signal }: Asking, metadata: strin
     tell(codeIn(text));
   }
   const code = codeIn(text);
-  if (!isCode(code)) throw new Refusal(unusable);
+  if (!isCode(code)) throw new Refusal(inPlaceOf(text));
   return withStyles(code, type, pageFonts);
 }
 
@@ -66,7 +59,7 @@ function fontsIn(families: readonly string[]): string {
 
 const shelf = 'https://cdn.jsdelivr.net/npm/@fontsource';
 
-/** A small model now and then only says that it cannot help. Every language here has tags or braces. */
+/** Without it a model has said why there is none. Every language here has tags or braces. */
 const isCode = (text: string) => /[<{]/.test(text);
 
 /** Models put fences around code, and words before and after them. */

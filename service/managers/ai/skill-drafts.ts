@@ -5,7 +5,7 @@ import { outputTypes } from '../skills/output-types.ts';
 
 type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
-/** For somebody who wants to be surprised. Asked for several things at once, a small model repeats what it was shown. */
+/** For somebody who wants to be surprised, each time by other ones. */
 const topics = [
   'meetings',
   'new colleagues',

@@ -8,7 +8,7 @@ import { codeIn } from '../../ai/coding/write-code.ts';
 import { WrongForm } from '../../ai/lines/lines.ts';
 import { linesOfText, textOfLines } from '../../ai/lines/text-lines.ts';
 import { withContent } from '../../ai/model/Model.ts';
-import { unusable } from '../../ai/model/problems.ts';
+import { inPlaceOf, unusable } from '../../ai/model/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import type { Lines } from '../../ai/writer.ts';
 import { changeByLines, instructionsOf } from '../../ai/writers.ts';
@@ -127,12 +127,8 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
     });
     return readPage(String(page));
   }
-  const { instructions, examples } = await instructionsOf('artifact');
-  const earlier = examples.flatMap(({ words, answer }) => [
-    { role: 'user', content: words } as const,
-    { role: 'assistant', content: String(answer) } as const,
-  ]);
-  const history = [...earlier, { role: 'user', content: withContent({ content, words }) } as const];
+  const { instructions } = await instructionsOf('artifact');
+  const history = [{ role: 'user', content: withContent({ content, words }) } as const];
   const told = [instructions, 'Answer with the page and nothing else.', moreFor(asking)].filter(Boolean).join('\n\n');
   const write = async (more: readonly ModelMessage[]): Promise<string> => {
     let text = '';
@@ -179,9 +175,9 @@ function withData({ page, data }: WrittenArtifact): string {
   return /<\/head>/i.test(page) ? page.replace(/<\/head>/i, (end) => block + end) : block + page;
 }
 
-/** Takes out of a page what is stored beside it. A small model now and then only says that it cannot help. */
+/** Takes out of a page what is stored beside it. What has no tags is none: a model has said why. */
 export function readPage(text: string): WrittenArtifact {
-  if (!/<script\b/i.test(text) && !/<\w+[^>]*>/.test(text)) throw new Refusal(unusable);
+  if (!/<script\b/i.test(text) && !/<\w+[^>]*>/.test(text)) throw new Refusal(inPlaceOf(text));
   const [, written = ''] = dataBlock.exec(text) ?? [];
   const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
   const [, width = 480, height = 420] = /<meta\b[^>]*name=["']size["'][^>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];

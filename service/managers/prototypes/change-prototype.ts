@@ -14,6 +14,8 @@ import { screenOf } from './page.ts';
 const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 const element = z.int().min(1);
 const changes = z.object({
+  /** Where the prototype gets another one. */
+  title: name.nullish(),
   colours: z.object({ accent: color, ground: color }).nullable(),
   write: z.array(z.object({ element, html: name })),
   remove: z.array(element),
@@ -52,7 +54,7 @@ export async function changePrototype(
     kind: 'prototype-change',
     caption: 'Changing your prototype…',
     unsaid: 'What one expects to find there',
-    content: `Colours: ${colours}\n\n${screensIn(page)
+    content: `Title: ${before.title}\nColours: ${colours}\n\n${screensIn(page)
       .map(({ html }) => html)
       .join('\n')}`,
     more: [
@@ -61,8 +63,9 @@ export async function changePrototype(
     ],
   });
   const after = changed(page, answer);
-  if (after === page) throw new Refusal(answer.refuse || nothingToChange);
-  return { ...before, page: after, ...(answer.refuse && { problem: answer.refuse }) };
+  const title = answer.title ?? before.title;
+  if (after === page && title === before.title) throw new Refusal(answer.refuse || nothingToChange);
+  return { ...before, page: after, title, ...(answer.refuse && { problem: answer.refuse }) };
 }
 
 function changed(before: string, { colours, write, remove, screens }: Changes): string {

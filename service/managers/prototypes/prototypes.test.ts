@@ -77,6 +77,7 @@ test('pictures of wireframes stand where the prototype has room for them', () =>
 test('a change of a prototype is done as it is answered', async () => {
   const [mat = '', list = ''] = [/<img data-qzid="(\d+)"/, /<ul data-qzid="(\d+)"/].map((tag) => tag.exec(page)?.[1]);
   const answer = {
+    title: 'Yoga',
     colours: null,
     write: [{ element: Number(button), html: '<button data-nav="sign-up">Join</button>' }],
     remove: [Number(mat)],
@@ -90,7 +91,8 @@ test('a change of a prototype is done as it is answered', async () => {
     return { answer: shape.parse(answer) };
   };
   const asking = { model: { fill }, data: { reqid: '', prompt: 'A way to join' }, signal: new AbortController().signal };
-  const { page: after } = await changePrototype(asking as never, { page } as never, { opensNew: false });
+  const { page: after, title } = await changePrototype(asking as never, { page, title: 'Classes' } as never, { opensNew: false });
+  expect(title).toBe('Yoga');
   expect(screensIn(after).map(({ id, title }) => [id, title])).toEqual([
     ['start', 'Start'],
     ['classes', 'Classes <b>'],

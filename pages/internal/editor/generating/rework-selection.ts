@@ -24,8 +24,7 @@ export async function reworkSelection(room: RoomController, deed: Rework, select
   const { members, prompt, signal } = selection;
   const { editor } = room;
   const reference = referenceOf(members);
-  // With the wish alone, small models copy the words of the present screen.
-  const userPrompt = prompt && `This screen remade: ${prompt}. Its words change with that.`;
+  const userPrompt = prompt && `This screen, remade: ${prompt}`;
   const told = { prompt, userPrompt, content: reference?.words, ...likeThe(reference) };
   if (deed === 'remix') return void (await room.aiToolSync(told, 'genui', signal));
   const picture = await (await editor.use('exportController'))?.drawItems(members, 1);

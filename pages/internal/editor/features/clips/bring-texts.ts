@@ -33,8 +33,8 @@ async function withStored(pictures: ClipPictures, markup: string): Promise<strin
   return parsed.body.innerHTML;
 }
 
-/** In characters: what a small model can hold of a page. */
-const longest = 12_000;
+/** In characters: some pages have no end. */
+const longest = 200_000;
 
 /** What the AI makes of a page, by the words with which it was taken. */
 export function bringAnswers({ editor, page, clips, source, prompt }: Wanted, kind: ThingName, brief: string): Promise<Clip[]> {

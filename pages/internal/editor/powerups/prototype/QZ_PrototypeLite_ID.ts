@@ -327,9 +327,9 @@ export class QZ_PrototypeLite_ID
     const answer = Object(data) as Answer;
     if (typeof answer.prototypeEntry !== 'string' || !answer.prototypeEntry || this.isReadonly) return;
     QZ_ChangeManager.edit([this], () => {
-      const isNew = this.getPrototypeURL() === '';
       this.change('setrecord', { pointer: pointerOf(answer, this.record.pointer), figmaUrl: undefined });
-      if (answer.prototypeTitle && (isNew || answer.prototypeMode !== 'modify')) this.text = String(answer.prototypeTitle);
+      // A change has a title only where it gives another.
+      if (answer.prototypeTitle) this.text = String(answer.prototypeTitle);
       if (isDevice(answer.deviceType) && answer.deviceType !== this.device) this.setDevice(answer.deviceType);
     });
     tend(this);

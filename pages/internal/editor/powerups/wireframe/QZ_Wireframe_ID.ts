@@ -402,7 +402,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return this.isBlank ? [] : pictureItems(this, () => emptyPictures(this).length === 0);
   }
 
-  /** Without places, which small models get wrong. */
+  /** Its widgets as one reads them: where they stand follows from their order. */
   override get generatedContent(): unknown {
     return toldScreen(this);
   }
