@@ -9,6 +9,7 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { type Scripted, startTestModel } from '#service/ai/model/startTestModel.ts';
+import { boxOf } from './harness/box-of.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
@@ -268,6 +269,64 @@ test('what was shared is there when a board opens again, a copy goes its own way
   await inDialog('Export');
   const printed = execFileSync('pdftoppm', ['-png', '-r', '72', await download('pdf')], { maxBuffer: 2 ** 28 });
   expect(await colorsIn(printed)).toEqual(['ff0000', 'ff0000']);
+});
+
+test('one types at once where the double click was, a form tells of its submit, and a copy in either project has a life of its own', async () => {
+  const names = (
+    title: string,
+  ) => `<title>${title}</title><h1>${title}</h1><form><input required aria-label="Name"><input type="email" aria-label="Mail">
+    <button>Add</button></form><p></p><script>
+    document.querySelector('form').onsubmit = (event) => {
+      event.preventDefault();
+      quazel.set({ names: [...(quazel.state.names ?? []), event.target[0].value + event.submitter.textContent] });
+    };
+    quazel.onState(({ names = [] }) => { document.querySelector('p').textContent = names.join(' and ') || 'Nobody'; });
+  </script>`;
+  const model = await startModel(names('First'));
+  const [id, app] = [crypto.randomUUID(), await startApplication(model)];
+  const { editor } = await openProject(app, [tile(id)]);
+  const first = insideArtifact(editor, `[id="${id}"]`);
+  await editor.locator(`[id="${id}"]`).getByRole('button', { name: 'Make one with AI' }).click();
+  await typeInField(editor, 'names');
+  await editor.keyboard.press('Enter');
+  await whenShown(first.getByText('Nobody'));
+  const type = async (words: string) => {
+    await editor.keyboard.type(words);
+    await editor.keyboard.press('Enter');
+  };
+  const { x, y, width, height } = await boxOf(first.getByLabel('Name'));
+  await editor.mouse.dblclick(x + width / 2, y + height / 2);
+  await expect.poll(() => first.getByLabel('Name').evaluate((field) => field === document.activeElement)).toBe(true);
+  await type('Ada');
+  await first.getByText('AdaAdd').waitFor();
+  await first.getByLabel('Name').fill('');
+  await first.getByRole('button', { name: 'Add' }).click();
+  await first.getByLabel('Name').fill('Lin');
+  await first.getByLabel('Mail').fill('no address');
+  await first.getByRole('button', { name: 'Add' }).click();
+  await first.getByLabel('Mail').fill('lin@example.com');
+  await first.getByRole('button', { name: 'Add' }).click();
+  await first.getByText('AdaAdd and LinAdd').waitFor();
+
+  await editor.keyboard.press('Escape');
+  await editor.waitForFunction(() => !qz_main.editorController?.inside);
+  await editor.keyboard.press('Control+c');
+  await editor.keyboard.press('Control+v');
+  const others = `.qzWFCompCls:not([id="${id}"])`;
+  await whenShown(insideArtifact(editor, others).getByText('AdaAdd and LinAdd'));
+  model.say(JSON.stringify({ title: null, changes: [{ do: 'write', line: 1, text: names('Second').split('\n')[0] }] }));
+  await editor.locator('.editor-settings').getByRole('button', { name: 'Modify current artifact' }).click();
+  await typeInField(editor, 'Another title');
+  await editor.keyboard.press('Enter');
+  await whenShown(insideArtifact(editor, others).getByRole('heading', { name: 'Second' }));
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  await editor.reload();
+  await whenShown(first.getByRole('heading', { name: 'First' }));
+
+  // Somebody else's, who sees nothing of the first.
+  const { editor: other } = await openProject(app, [], 'mindcove');
+  await other.locator('#qzclipboard').press('Control+v');
+  await whenShown(insideArtifact(other, '.qzWFCompCls').getByText('AdaAdd and LinAdd'));
 });
 
 /** Somebody who would like to hear what an application knows. */

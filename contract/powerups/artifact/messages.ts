@@ -117,6 +117,8 @@ export interface ToApplication {
   fontfile: { readonly family: string; readonly file: ArrayBuffer };
   state: { readonly state: SharedState; readonly readonly: boolean };
   people: People;
+  /** By the double click that has brought the user in, at this point of the application. */
+  press: { readonly x: number; readonly y: number };
   clock: Pick<ToApplication['start'], 'clock' | 'ice'>;
   visible: { readonly visible: boolean };
   measure: object;

@@ -1,3 +1,4 @@
+import { raiseSubmits } from './forms.ts';
 import { runtime } from './runtime.ts';
 
 /** The library for drawing in space, at the application's own host. */
@@ -34,7 +35,7 @@ export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean
   const named = new URLSearchParams(families.map((family) => ['family', family]));
   const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${named}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${printedStyles}${fieldStyle}${fonts}`;
+  const front = `<meta charset="utf-8">${imports}<script>(${runtime})();(${raiseSubmits})()</script>${printedStyles}${fieldStyle}${fonts}`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];

@@ -31,7 +31,9 @@ export function runtime(): void {
         reportError(error);
       }
   };
-  const isPressed = () => navigator.userActivation.isActive;
+  /** By a double click on the board, of which the browser tells nobody in here. */
+  let pressedAt = Number.NEGATIVE_INFINITY;
+  const isPressed = () => navigator.userActivation.isActive || performance.now() - pressedAt < 1000;
   const ask = <Answer>(cmd: 'tool' | 'board', fields: object): Promise<Answer> =>
     new Promise((resolve, reject) => {
       const reqid = `${waiting.size}-${Math.random().toString(36).slice(2)}`;
@@ -99,6 +101,19 @@ export function runtime(): void {
     visible(message) {
       ({ visible } = message);
       tell('visible', visible);
+    },
+    press({ x, y }) {
+      const pressed = document.elementFromPoint(x, y);
+      const taker = pressed?.closest('label')?.control ?? pressed?.closest<HTMLElement>('a, button, input, select, textarea, [tabindex]');
+      const field = taker ?? pressed?.closest<HTMLElement>('[contenteditable]');
+      field?.focus({ preventScroll: true });
+      const { value, selectionStart } = Object(field) as Partial<HTMLInputElement>;
+      // A field of numbers has no caret that can be placed.
+      if (value && typeof selectionStart === 'number') (field as HTMLInputElement).setSelectionRange(value.length, value.length);
+      pressedAt = performance.now();
+      pressed?.dispatchEvent(
+        new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, clientX: x, clientY: y, detail: 1 }),
+      );
     },
     measure() {
       const { body, documentElement } = document;

@@ -198,6 +198,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   wasDeleted?(editor: EditorController): void;
   /** Called for a copy: what has ids within the component takes new ones. */
   renewOwnIds?(): void;
+  /** Called for a copy whose property has new ids in it: what names things that the service stores stays as it was in `before`. */
+  withStoredNames?(property: string, before: string, renewed: string): string | undefined;
   /**
    * Called when the component comes to a page. The answer tells a later undo whether others have used it since: then it stays. Without
    * this, it stays when they have written in it.

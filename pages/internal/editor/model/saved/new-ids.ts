@@ -1,5 +1,5 @@
 import { guidGenerator } from '#common/utils/ids.ts';
-import type { Owner } from '../PropertyStore.ts';
+import { isGroup, type Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
 
@@ -20,10 +20,12 @@ export function renewIds(component: QZ_Component, ids: NewIds): void {
 }
 
 /** Where a copied item refers to another one, as a connector does, its copy refers to the copy of that. */
-export function renewReferences({ e2xml }: Owner, ids: NewIds): void {
+export function renewReferences(item: Owner, ids: NewIds): void {
+  const { e2xml } = item;
   for (const [name, value] of Object.entries(e2xml.settings.properties)) {
     const renewed = name === 'symbolcid' ? value : renew(value, ids);
-    if (!isSame(renewed, value)) e2xml.setProperty(name, renewed);
+    if (isSame(renewed, value)) continue;
+    e2xml.setProperty(name, isGroup(item) ? renewed : (item.withStoredNames?.(name, String(value), String(renewed)) ?? renewed));
   }
 }
 

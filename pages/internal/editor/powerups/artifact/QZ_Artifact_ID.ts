@@ -22,6 +22,7 @@ import {
 } from '#contract/powerups/artifact/record.ts';
 import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
 import { plainText } from '#contract/powerups/document.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { onPage } from '#editor/model/services.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
@@ -31,6 +32,7 @@ import { withProperties } from '../../components/base/kind.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '../../components/base/service-clock.ts';
 import { getCurrentUserId, getCurrentUserName, idInApplications, roomMembers } from '../../components/workshop/base/people.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
+import { boxInside, placeInside } from '../base/places.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
 import { drawForApplication, pickForApplication } from './asking.ts';
@@ -153,6 +155,14 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     super.closeFrame();
   }
 
+  /** One types at once in the field that the double click was on. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    if (!event || !this.presence.isEntered) return;
+    const [at, view] = [placeInside(this, event), boxInside(this, this.view.element)];
+    this.view.say('press', { x: at.x - view.x, y: at.y - view.y });
+  }
+
   override stopInteract(): void {
     this.view.live.store();
   }
@@ -261,6 +271,12 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   leaveBoard(): void {
     this.board.reset();
+  }
+
+  /** A copy runs the same version, which never changes; its next one is its own. */
+  override withStoredNames(property: string, before: string, renewed: string): string | undefined {
+    if (property !== 'artifactData') return undefined;
+    return writeArtifact({ ...readArtifact(renewed), pointer: readArtifact(before).pointer });
   }
 
   captureLiveShot(callback: (picture: string) => void): void {
