@@ -100,8 +100,12 @@ async function callPatiently(...given: Parameters<typeof call>): ReturnType<type
 
 const cidsOn = (page: Page) => page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ cid }) => cid));
 
-/** Those that need not draw anything: messages between nobody, and a wireframe without widgets. */
-const others: Readonly<Record<string, RegExp>> = { render_sequence_diagram: /No link leads/, render_wireframe: /button \(140x40\)/ };
+/** Those that need not draw anything: a search, messages between nobody, and a wireframe without widgets. */
+const others: Readonly<Record<string, RegExp>> = {
+  search_board: /^\{"ok":/,
+  render_sequence_diagram: /No link leads/,
+  render_wireframe: /button \(140x40\)/,
+};
 
 /** Its formulas have to fit its ids. */
 const simulation = {
@@ -172,6 +176,9 @@ test('an agent hears why it cannot draw, and after thirty calls when to come aga
   const chart = { chartData: 'Legends,May\\nOslo,3' };
   const drawn = await call(agent, 'render_chart', chart);
   expect(drawn.text).toContain((await cidsOn(editor))?.[0]);
+  const found = JSON.parse((await call(agent, 'search_board', { pattern: 'oslo' })).text);
+  expect(found).toMatchObject({ ok: true, total: 1, components: [{ cid: (await cidsOn(editor))?.[0], matches: 1 }] });
+  expect(JSON.parse((await call(agent, 'search_board')).text)).toMatchObject({ ok: true, total: 1, structure: expect.anything() });
   expect(await call(await connectors.present(address('mindcove')), 'render_chart', chart)).toMatchObject({
     text: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
   });
@@ -188,7 +195,7 @@ test('an agent hears why it cannot draw, and after thirty calls when to come aga
       body: JSON.stringify(body),
     });
   const message = (method: string, params = {}) => ({ jsonrpc: '2.0', id: 1, method, params });
-  const calls = Array.from({ length: 27 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
+  const calls = Array.from({ length: 25 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
   expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
   expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
   for (const each of calls) expect((await post(each)).status).toBe(200);

@@ -5,6 +5,7 @@ import { findEditorWindow, findLatticoEditorWindow } from './find-editor.ts';
 import { LATTICO_MCP_REGISTRY } from './lattico-mcp.ts';
 import { MINDCOVE_MCP_REGISTRY } from './mindcove-mcp.ts';
 import { createDesktopRateLimiter, type RateLimiter } from './rate-limit.ts';
+import { searchBoard, searchTool } from './search-board.ts';
 import type { ToolRegistry } from './ToolRegistry.ts';
 
 interface Endpoint extends Editor {
@@ -45,8 +46,9 @@ export async function answerAgent(shell: Shell, request: Request): Promise<Respo
   const response = await answerCalls(request, {
     name,
     instructions,
-    tools: registry.getToolDefinitions(),
+    tools: [searchTool, ...registry.getToolDefinitions()],
     call: (toolName, args) => {
+      if (toolName === searchTool.name) return searchBoard(shell, editor, args);
       const tool = registry.find(toolName);
       return tool && callTool(shell, editor, registry, tool, args);
     },
@@ -55,7 +57,8 @@ export async function answerAgent(shell: Shell, request: Request): Promise<Respo
   return response;
 }
 
-const instructions = 'Draws on what the user has open in Quazel. Each call adds something in free room, and one undo takes it back.';
+const instructions =
+  'Reads what the user has open in Quazel, and draws on it. Each drawing comes into free room, and one undo takes it back.';
 
 /** Several may come in one request. */
 async function countCalls(request: Request): Promise<number> {

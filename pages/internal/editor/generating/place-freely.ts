@@ -1,4 +1,5 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { boxAround } from '#stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
@@ -15,7 +16,7 @@ export async function placeFreely(editor: EditorController, page: QZ_Page, layou
   let placed: readonly QZ_Component[] = [];
   const add = () => {
     const extent = extentOf(layout);
-    const { x, y } = room(extent.width, extent.height);
+    const { x, y } = room(extent.width, extent.height, extent);
     placed = place({ page, at: { x: x - extent.x, y: y - extent.y } });
   };
   editByAI([null], add, { page });
@@ -26,15 +27,30 @@ export async function placeFreely(editor: EditorController, page: QZ_Page, layou
   return placed;
 }
 
-/** Answers where something of a size has room: in view, or beside all on a page that does not show. It may be on the page already. */
+/**
+ * Answers where something of a size has room: in view, within a page that does not grow, or beside all on one that does not show. It may be
+ * on the page already. A screen begins where it would by itself, as far as that is free.
+ */
 export async function roomFor(
   editor: EditorController,
   page: QZ_Page,
   added?: QZ_Component,
-): Promise<(width: number, height: number) => Point> {
+): Promise<(width: number, height: number, own?: Point) => Point> {
   const list = await editor.use('componentList');
-  return (width, height) => {
+  return (width, height, own) => {
     const others = page.childComponents.data.filter((each) => each !== added && !each.CONNECTOR);
+    const edge = page === editor.page && !qz_main.IDEAMODE ? editor.fixedPageSize : undefined;
+    if (edge && list) {
+      const [seen, area] = [list.getInitOffsets(), { x: 0, y: 0, ...edge }];
+      const start = {
+        offsetXPos: clamp(own?.x ?? seen.offsetXPos, 0, Math.max(0, edge.width - width)),
+        offsetYPos: clamp(own?.y ?? seen.offsetYPos, 0, Math.max(0, edge.height - height)),
+      };
+      const free = list.findAvailableViewportSpace(start, width, height, area, added && [added]);
+      if (free) return { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
+      const all = boxAround([area, ...others]);
+      return { x: all.x + all.width + 50, y: 0 };
+    }
     const placeWithin = (margin: number) => {
       const free = page === editor.page ? list?.getFinalOffsets(width + 2 * margin, height + 2 * margin) : undefined;
       return free && { x: Math.round(free.offsetXPos) + margin, y: Math.round(free.offsetYPos) + margin };

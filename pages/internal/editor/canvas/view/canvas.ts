@@ -62,6 +62,12 @@ export const canvasOperations = {
     };
   },
 
+  /** Nothing for a page that grows. What lies beyond this size is on no picture of the page. */
+  get fixedPageSize(): { readonly width: number; readonly height: number } | undefined {
+    const { sizeType, autoResize } = sizeSettingsOf(this.page, this.projectObj);
+    return sizeType === 'sizeless' || autoResize ? undefined : this.pageSize;
+  },
+
   displaySizeRestiction(): void {
     display_ActionIndicator(`A page cannot be larger than ${this.RESTRICT_SIZE_LIMIT.toLocaleString()} px`);
   },

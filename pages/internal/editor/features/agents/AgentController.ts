@@ -1,3 +1,4 @@
+import type { Query, QueryAnswer } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Envelope } from '../../generating/AIToolsController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
@@ -10,6 +11,12 @@ export type Drawn = { readonly cids: readonly string[]; readonly looks?: Looks }
 /** Puts what another program has drawn onto the open page. */
 export class AgentController {
   constructor(private readonly editor: EditorController) {}
+
+  /** The same as the assistant hears of the page. */
+  async search(search: Query): Promise<QueryAnswer> {
+    const { queries } = await import('../../generating/queries.ts');
+    return queries.boardsearch(this.editor, search);
+  }
 
   /** Answers once all is in its place. `isOnline` says that it needs the service. */
   async draw(gdata: Envelope, isOnline = false): Promise<Drawn> {
