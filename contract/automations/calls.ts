@@ -167,7 +167,7 @@ export interface Draft {
   readonly when: Trigger | null;
   readonly sourceApp: string | null;
   readonly make: Make;
-  readonly in: { readonly spaceid: string } | null;
+  readonly in: { readonly spaceid: string } | { readonly mode: 'eventboard' | 'eventspace' } | null;
   readonly then: FollowUp | null;
 }
 

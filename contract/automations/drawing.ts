@@ -30,7 +30,14 @@ export interface Drawing {
   };
   readonly what:
     | { readonly kind: 'made'; readonly made: Made }
-    | { readonly kind: 'items'; readonly type: string; readonly items: readonly PlacedItem[]; readonly itemId?: string }
+    | {
+        readonly kind: 'items';
+        readonly type: string;
+        readonly items: readonly PlacedItem[];
+        readonly itemId?: string;
+        /** Of a new component. */
+        readonly title?: string;
+      }
     | { readonly kind: 'update'; readonly itemId: string; readonly how: 'add' | 'rewrite'; readonly wish: Wish };
   /** The last step sends a picture of it. */
   readonly isPictured: boolean;

@@ -19,6 +19,8 @@ export interface Placing {
   readonly slots: readonly Slot[];
   /** Each item becomes a component of its own. */
   readonly each?: true;
+  /** Takes out of a new component what it begins with, and gives it a title. */
+  begin?(document: never, title: string): void;
   /** Puts an item into the document of the component, by the same calls as everybody. */
   add?(document: never, item: PlacedItem): void;
 }
@@ -34,6 +36,10 @@ export const placings: Readonly<Record<string, Placing>> = {
   table: { slots: [] },
   kanban: {
     slots: [title, description, { key: 'due', label: 'Due date', type: 'day' }, { key: 'list', label: 'List', type: 'text' }],
+    begin(board: Documents<typeof kanbanChanges>, boardTitle: string) {
+      board.columns = [];
+      kanbanChanges.setboardtitle(board, { boardTitle });
+    },
     add(board: Documents<typeof kanbanChanges>, { title = '', description, due, list }: PlacedItem) {
       const column = board.columns.find((each) => !list || each.title === list)?.id;
       const columnId = column ?? kanbanChanges.addcolumn(board, { title: list || 'New' });

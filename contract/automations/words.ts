@@ -17,3 +17,13 @@ export const inOneLine = (words: readonly string[]): string =>
 export function filled(wording: string, values: Readonly<Record<string, unknown>>): string {
   return wording.replace(/\{(\w+)\}/g, (_, name) => (Object.hasOwn(values, name) ? String(values[name] ?? '') : ''));
 }
+
+/** Not longer than this, and cut only between two words. */
+export function cutBetweenWords(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const end = text.lastIndexOf(' ', length);
+  return text
+    .slice(0, end > 0 ? end : length)
+    .replace(/[\s,;:]+$/, '')
+    .toWellFormed();
+}

@@ -5,6 +5,9 @@ import type { SharePermRecord } from './SharingRecord.ts';
 /** Of a project or workspace, in characters. */
 export const longestTitle = 200;
 
+/** What boards are called that nobody has named yet. */
+export const unnamedBoards = ['Board', 'Untitled board'] as const;
+
 /** How long the trash keeps a project or workspace. */
 export const trashDays = 30;
 

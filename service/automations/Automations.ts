@@ -8,7 +8,7 @@ import type { Automation, SavedAutomation } from '#contract/automations/record.t
 import { goneWatch, missingThenField, missingWatch } from '#contract/automations/saving.ts';
 import { sentence } from '#contract/automations/sentence.ts';
 import { contentTypes, madeTypeOf, placeable } from '#contract/automations/types.ts';
-import { withCapitalFirst } from '#contract/automations/words.ts';
+import { cutBetweenWords, withCapitalFirst } from '#contract/automations/words.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
@@ -66,8 +66,10 @@ export class Automations {
   save(user: UserRow, given: SavedAutomation): KeptAutomation {
     const { database } = this.service;
     this.check(user, given);
-    const record = { ...given, name: given.name || this.nameOf(user, given) };
     const before = given.id ? this.find(user, given.id) : undefined;
+    const isNamed = given.name !== '' && given.name !== (before && readRecord(before).madeName);
+    const madeName = isNamed ? undefined : this.nameOf(user, given);
+    const record = { ...given, name: madeName ?? given.name, madeName };
     if (before?.active) this.checkWatch(given);
     const id = before?.id ?? randomUUID();
     database.transaction(() => {
@@ -123,8 +125,8 @@ export class Automations {
 
   /** The copy is off. */
   duplicate(user: UserRow, id: string): KeptAutomation {
-    const record = readRecord(this.find(user, id));
-    return this.save(user, { ...record, id: null, name: `${record.name.slice(0, longest.name - 5)} copy` });
+    const { madeName: _, ...record } = readRecord(this.find(user, id));
+    return this.save(user, { ...record, id: null, name: `${cutBetweenWords(record.name, longest.name - 5)} copy` });
   }
 
   delete(user: UserRow, id: string): void {
@@ -139,7 +141,7 @@ export class Automations {
   }
 
   toRecord(row: AutomationRow): KeptAutomation {
-    const { in: place, ...record } = readRecord(row);
+    const { in: place, madeName: _, ...record } = readRecord(row);
     return {
       ...record,
       id: row.id,
@@ -188,9 +190,9 @@ export class Automations {
   private nameOf(user: UserRow, record: SavedAutomation): string {
     const place = placeWithTitles(this.service, ownerOf(this.service, user), record.in);
     const { make, place: where, when } = sentence({ ...record, in: place }, this.catalogue);
-    return withCapitalFirst(
-      `${make || where}, ${when.replace(/^When /, 'when ').replace(/^(Every|On) /, (word) => word.toLowerCase())}`,
-    ).slice(0, longest.name);
+    const start = record.make.title.trim() || make || where;
+    const name = `${start}, ${when.replace(/^When /, 'when ').replace(/^(Every|On) /, (word) => word.toLowerCase())}`;
+    return cutBetweenWords(withCapitalFirst(name), longest.name);
   }
 }
 
@@ -203,4 +205,9 @@ class ConnectRefusal extends Refusal {
   }
 }
 
-export const readRecord = ({ record }: Pick<AutomationRow, 'record'>): SavedAutomation => JSON.parse(record);
+interface KeptRecord extends SavedAutomation {
+  /** The name, where nobody has written one: it follows the parts. */
+  readonly madeName?: string;
+}
+
+export const readRecord = ({ record }: Pick<AutomationRow, 'record'>): KeptRecord => JSON.parse(record);

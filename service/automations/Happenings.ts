@@ -1,4 +1,6 @@
 import type { QuazelEventName } from '#contract/automations/quazel-events.ts';
+import { type ProjectRecord, unnamedBoards } from '#contract/records/ProjectRecord.ts';
+import { findThread } from '../managers/pins/find-pin.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { Tables } from '../store/Database.ts';
@@ -18,19 +20,21 @@ interface Happening {
 export class Happenings {
   constructor(private readonly service: Service) {}
 
-  /** Only a meeting is not in a table that tells by itself. */
-  noteMeeting(projectId: string, words: string): void {
+  /** For what is in no table that tells by itself: a meeting, and what is said in the pins of a board. */
+  note(event: 'meeting' | 'comment' | 'resolved', projectId: string, subject: string): void {
     this.service.database.run(
-      `INSERT INTO happenings (event, projectId, subject) SELECT 'meeting', ?, ? WHERE ${isAwaited('meeting')}`,
+      `INSERT INTO happenings (event, projectId, subject) SELECT ?, ?, ? WHERE ${isAwaited(event)}`,
+      event,
       projectId,
-      words,
+      subject,
     );
   }
 
   /** Each is handed out once, with the automations that it starts. It is a part of the caller's transaction. */
   take(): { readonly automation: string; readonly cause: Cause }[] {
     const { database, accounts } = this.service;
-    return database.all<Happening>('DELETE FROM happenings RETURNING event, projectId, spaceId, subject').flatMap((happening) => {
+    const begun = `DELETE FROM happenings WHERE event <> 'board' OR NOT EXISTS (${unbegun}) RETURNING event, projectId, spaceId, subject`;
+    return database.all<Happening>(begun).flatMap((happening) => {
       const sql =
         "SELECT id, username FROM automations WHERE active AND record ->> '$.when.kind' = 'quazel' AND record ->> '$.when.event' = ?";
       return database.all<{ id: string; username: string }>(sql, happening.event).flatMap(({ id, username }) => {
@@ -47,7 +51,7 @@ export class Happenings {
     const space = spaces.find(user, spaceId ?? project?.spaceId ?? '');
     const isThere = projectId ? project?.drawingType === 'mindcove' && !projects.isInTrash(project) : space?.isdeleted === false;
     if (!isThere) return undefined;
-    const words = this.wordsOf(event, subject);
+    const words = this.wordsOf(event, subject, project);
     if (words === undefined) return undefined;
     const text = [project ? `The board: ${project.title}` : `The space: ${space?.title}`, words].filter(Boolean).join('\n');
     const items: ReadItem[] = [{ text, fields: {} }];
@@ -55,7 +59,7 @@ export class Happenings {
   }
 
   /** Nothing where it is gone. Of a new board only its title is told: the AI would write about whoever has made it. */
-  private wordsOf(event: QuazelEventName, subject: string): string | undefined {
+  private wordsOf(event: QuazelEventName, subject: string, project?: ProjectRecord): string | undefined {
     const { database, accounts } = this.service;
     if (event === 'meeting') return subject;
     if (event === 'board') return '';
@@ -64,7 +68,11 @@ export class Happenings {
       'SELECT creatorName, message FROM comments WHERE $id IN (id, reply) OR id = (SELECT reply FROM comments WHERE id = $id) ORDER BY rowid',
       { id: subject },
     );
-    const said = thread.map(({ creatorName, message }) => `${creatorName}: ${message}`).join('\n');
+    const pinned = thread.length === 0 && project ? findThread(this.service, project, subject) : [];
+    const said = [
+      ...thread.map(({ creatorName, message }) => `${creatorName}: ${message}`),
+      ...pinned.map(({ firstName = '', lastName = '', message }) => `${firstName} ${lastName}: ${message || 'a recording'}`),
+    ].join('\n');
     return said ? `${event === 'resolved' ? 'This was resolved' : 'Comment'}:\n${said}` : undefined;
   }
 
@@ -73,6 +81,10 @@ export class Happenings {
     return `${firstName} ${lastName}`.trim() || 'Somebody';
   }
 }
+
+/** A new board that still waits for its name, and has nothing on it. */
+const unbegun = `SELECT 1 FROM projects WHERE id = happenings.projectId AND title IN ('${unnamedBoards.join("', '")}')
+  AND NOT EXISTS (SELECT 1 FROM pages WHERE projectid = projects.id AND data LIKE '%<children>%<component%')`;
 
 const isAwaited = (event: QuazelEventName) =>
   `EXISTS (SELECT 1 FROM automations WHERE active AND record ->> '$.when.kind' = 'quazel' AND record ->> '$.when.event' = '${event}')`;

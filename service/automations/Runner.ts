@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { AutomationFields } from '#contract/automations/calls.ts';
-import { actionOf } from '#contract/automations/catalogue.ts';
+import { actionOf, type Catalogue } from '#contract/automations/catalogue.ts';
 import type { Drawing } from '#contract/automations/drawing.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { isUnderWay, type Run, type TriggerKind } from '#contract/automations/run.ts';
 import { madeTypeOf } from '#contract/automations/types.ts';
+import { makeNoun } from '#contract/automations/wordings.ts';
+import { cutBetweenWords, withArticle } from '#contract/automations/words.ts';
+import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Requests } from '../ai/Requests.ts';
 import type { Caller } from '../base/Caller.ts';
@@ -128,7 +131,8 @@ export class Runner {
   private async advance(automation: string): Promise<boolean> {
     const { database, lifetime } = this.service;
     if (lifetime.aborted) return false;
-    const run = this.service.use(Runs).current(automation);
+    const runs = this.service.use(Runs);
+    const run = runs.current(automation);
     const row = database.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', automation);
     if (!run || !row || run.thenStatus === 'sending') return false;
     if (run.made === null) {
@@ -136,7 +140,8 @@ export class Runner {
         if (!(await this.make(run, row))) return true;
       } catch (error) {
         if (lifetime.aborted) return false;
-        this.fail(run, error);
+        // One that was turned off has its end.
+        if (runs.find(run.id)?.status !== 'skipped') this.fail(run, error);
         return true;
       }
     }
@@ -149,7 +154,7 @@ export class Runner {
     const { service } = this;
     const [runs, requests] = [service.use(Runs), service.use(Requests)];
     const { model: usual, credits } = requests;
-    const signal = AbortSignal.any([service.lifetime]);
+    const signal = AbortSignal.any([service.lifetime, runs.whileWanted(row.id)]);
     const owner = activeOwnerOf(service, row);
     const record = readRecord(row);
     const { make, sourceApp, monthlyCap, then } = record;
@@ -183,7 +188,9 @@ export class Runner {
       stage: sourceApp ? 'reading' : copies ? 'placing' : 'making',
     });
     const read = await this.read(owner, record, cause);
+    signal.throwIfAborted();
     const items = await aboutTopic({ caller: owner, model, signal }, make.filter, read);
+    signal.throwIfAborted();
     if (items.length === 0 && (sourceApp || make.filter.trim())) {
       return skip(read.length === 0 ? 'There was nothing new to read.' : `Nothing was about ${make.filter.trim()}.`);
     }
@@ -194,7 +201,7 @@ export class Runner {
     const isCounted = !copies && !isOwn && (place.mode !== 'item' || make.build === 'place');
     const what = await (isCounted ? requests.inTurn(row.username, () => credits.spend(row.username, write)) : write());
     signal.throwIfAborted();
-    const title = titleFor(record);
+    const title = this.titleFor(row.id, record, what);
     const kept: Kept = { what, title, spaceId: place.spaceid, isOwnBoard: !place.boardId, isPictured: then !== null };
     runs.change(run.id, {
       made: JSON.stringify(kept),
@@ -217,6 +224,16 @@ export class Runner {
     return connector ? connector.read(owner.user, { when, read, source, signal: this.service.lifetime }) : [];
   }
 
+  /** A board of its own says when it was made, and which of that day it is, or nobody could tell one from the next. */
+  private titleFor(automation: string, { name, make, timezone }: SavedAutomation, what: Drawing['what']): string {
+    const title = titleOf(what) || make.title.trim() || name || madeTypeOf(make.type)?.label || 'Board';
+    const day = new Date().toLocaleDateString('en', { timeZone: timezone, day: 'numeric', month: 'short', year: 'numeric' });
+    const dated = `${cutBetweenWords(title, longestTitle - 30)}, ${day}`;
+    const sql = 'SELECT count(*) AS count FROM automationRuns WHERE automation = ? AND substr(boardTitle, 1, ?) = ?';
+    const { count = 0 } = this.service.database.get<{ count: number }>(sql, automation, dated.length, dated) ?? {};
+    return count > 0 ? `${dated} (${count + 1})` : dated;
+  }
+
   private fail({ id, automation }: Pick<RunRow, 'id' | 'automation'>, error: unknown): void {
     if (!(error instanceof Refusal)) this.service.report(`A run failed: ${(error as Error).stack}`);
     const reason = sentenceOf(error);
@@ -231,7 +248,7 @@ export class Runner {
     const row = run && this.service.database.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', run.automation);
     if (!row) return;
     const record = readRecord(row);
-    const text = record.make.notify === false ? '' : endText(record, run);
+    const text = record.make.notify === false ? '' : endText(record, run, this.service.use(Automations).catalogue);
     const notice = { cmd: 'automationended', text, automation: row.id, run: toRun(run), sessionID: '' };
     this.service.notices.tell(row.username, () => notice);
   }
@@ -420,18 +437,26 @@ function placeOf({ in: place }: SavedAutomation, { boardId = '', spaceId = '' }:
   return place.mode === 'eventspace' ? { ...place, mode: 'new', spaceid: spaceId } : place;
 }
 
-function endText({ name, in: { mode } }: SavedAutomation, { status, thenStatus, boardTitle, reason, thenReason }: RunRow): string {
+function endText(record: SavedAutomation, run: RunRow, catalogue: Catalogue): string {
+  const { status, thenStatus, boardTitle, reason, thenReason } = run;
+  const name = `“${record.name}”`;
   if (status === 'skipped') return '';
   if (status !== 'done') return `${name} did not finish. ${reason}`;
+  const { mode, how } = record.in;
+  const noun = record.make.noun || withArticle(makeNoun(record, catalogue));
   const isOwnBoard = mode === 'new' || mode === 'eventspace';
-  const made = isOwnBoard ? `“${boardTitle}” is made` : `${name} has added to “${boardTitle}”`;
+  const isAdded = how === 'add' || record.make.build === 'place';
+  const added = mode !== 'item' ? `has added ${noun} to` : isAdded ? `has added to ${noun} on` : `has rewritten ${noun} on`;
+  const made = `${name} ${isOwnBoard ? 'has made' : added} “${boardTitle}”`;
   if (thenStatus === 'failed') return `${made}, but it was not sent: ${thenReason}`;
-  return thenStatus === 'waiting' ? `${made}. It waits for your tap.` : `${made}${thenStatus === 'sent' ? ', and sent' : ''}.`;
+  return thenStatus === 'waiting' ? `${made}. It waits for your tap.` : `${made}${thenStatus === 'sent' ? ', and sent it' : ''}.`;
 }
 
-/** A board of its own says when it was made, or nobody could tell one from the next. */
-function titleFor({ name, make, timezone }: SavedAutomation): string {
-  const title = make.title.trim() || name || madeTypeOf(make.type)?.label || 'Board';
-  const day = new Date().toLocaleDateString('en', { timeZone: timezone, day: 'numeric', month: 'short', year: 'numeric' });
-  return `${title.slice(0, longestTitle - 20)}, ${day}`;
+/** What the AI calls it, in whatever field its writer has put that. */
+function titleOf(what: Drawing['what']): string {
+  if (what.kind !== 'made') return (what.kind === 'items' && what.title) || '';
+  const { data } = what.made;
+  const parts = [data, ...Object.values(data).map((value) => (typeof value === 'string' ? parsedJSON(value) : value))].filter(isRecord);
+  const titles = parts.flatMap((part) => Object.entries(part).filter(([name]) => /^(?:title|question|\w+Title)$/.test(name)));
+  return titles.map(([, title]) => (typeof title === 'string' ? title.trim() : '')).find(Boolean) ?? '';
 }

@@ -57,6 +57,9 @@ const counts = "startedAt >= $month AND status <> 'skipped'";
 
 /** What has become of each run. */
 export class Runs {
+  /** By their automations, what ends the work on a run. */
+  private readonly ends = new Map<string, AbortController>();
+
   constructor(private readonly service: Service) {}
 
   list(automation: string, filter: HistoryFilter, length = most): Run[] {
@@ -97,11 +100,21 @@ export class Runs {
     return id;
   }
 
-  /** What an automation that is turned off has not begun yet. Who has pressed Run still wants it. */
+  /** Ends when the automation is turned off while its run is being made. */
+  whileWanted(automation: string): AbortSignal {
+    const end = new AbortController();
+    this.ends.set(automation, end);
+    return end.signal;
+  }
+
+  /** What an automation that is turned off has not finished. A window that draws it hears that it is no longer its own. */
   drop(automation: string): void {
-    const sql = `UPDATE automationRuns SET status = 'skipped', reason = 'It was turned off before this run began.', finishedAt = ?
-      WHERE automation = ? AND status = 'queued' AND triggerKind <> 'manual'`;
+    const sql = `UPDATE automationRuns SET status = 'skipped', finishedAt = ?, made = NULL, claim = NULL,
+      reason = iif(status = 'queued', 'It was turned off before this run began.', 'It was turned off before this run had ended.')
+      WHERE automation = ? AND status IN ('queued', 'running')`;
     this.service.database.run(sql, Date.now(), automation);
+    this.ends.get(automation)?.abort();
+    this.ends.delete(automation);
   }
 
   change(id: string, fields: Partial<Omit<RunRow, 'id' | 'automation'>>): void {

@@ -21,7 +21,7 @@ let ada: UserRecord;
 
 const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 /** What the model answers. */
-let said = list;
+let said: string | Promise<string> = list;
 
 beforeAll(async () => {
   model = await startTestModel(() => said);
@@ -79,8 +79,46 @@ test('what the AI makes goes to a window of its owner, and the run ends with its
   await drawn?.end();
   const ended = await lastRun(id, ({ status }) => status === 'done');
   expect(ended).toMatchObject({ boardId: drawn?.drawing.board.id, itemIds: ['one'], triggerKind: 'manual' });
-  expect(ended.boardTitle).toMatch(/^A checklist, when I press Run, .+ \d{4}$/);
+  expect(ended.boardTitle).toMatch(/^Week, .+ \d{4}$/);
   expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain('My week');
+  await ask('run', { id });
+  await lastRun(id, ({ stage }) => stage === 'drawing');
+  const second = await draw();
+  expect(second?.drawing.board.title).toBe(`${ended.boardTitle} (2)`);
+  await second?.end();
+});
+
+test('a name that nobody has written follows the parts, and begins with the title', async () => {
+  const { id, name } = await save();
+  const make = { ...exampleAutomation.make, title: 'Plan of the week' };
+  const when = { kind: 'schedule', every: 'day', time: '09:00' } as const;
+  const followed = await save({ id, name, make, when });
+  expect(followed.name).toMatch(/^Plan of the week, every day at /);
+  expect((await save({ id, name: 'Mondays', make, when })).name).toBe('Mondays');
+  expect((await save({ id, name: 'Mondays', make })).name).toBe('Mondays');
+  const long = await save({ make: { ...make, title: 'Plans '.repeat(30) } });
+  expect(long.name).toMatch(/ Plans$/);
+});
+
+test('what is being made when its automation is turned off is skipped, and nobody draws it', async () => {
+  const { id } = await save();
+  await ask('toggle', { id, active: true });
+  let answer = (_: string) => {};
+  said = new Promise((resolve) => {
+    answer = resolve;
+  });
+  await ask('run', { id });
+  await lastRun(id, ({ stage }) => stage === 'making');
+  await ask('toggle', { id, active: false });
+  answer(list);
+  said = list;
+  // The next run begins only when the work on this one has ended.
+  await ask('run', { id });
+  await lastRun(id, ({ stage }) => stage === 'drawing');
+  const [, first] = (await ask('runs', { id })).runs;
+  expect(first).toMatchObject({ status: 'skipped', reason: 'It was turned off before this run had ended.' });
+  await (await draw())?.end();
+  expect(await draw()).toBeNull();
 });
 
 test('a window that ends after it has drawn leaves nothing to draw a second time', async () => {
@@ -258,11 +296,11 @@ test('a comment starts the automations that wait for it, of those who can see it
   expect((await draw(grace))?.drawing.board).toMatchObject({ id: 'plan', isNew: false });
   expect((await ask('runs', { id: eves.id }, eve)).runs).toEqual([]);
 
-  // What has not begun when it is turned off does not begin.
+  // What is under way when it is turned off ends there, also for the window that draws it.
   await comment('c2');
   await ask('toggle', { id: graces.id, active: true }, grace);
   await ask('toggle', { id: graces.id, active: false }, grace);
-  expect((await ask('runs', { id: graces.id }, grace)).runs.map(({ status }) => status)).toEqual(['skipped', 'running']);
+  expect((await ask('runs', { id: graces.id }, grace)).runs.map(({ status }) => status)).toEqual(['skipped', 'skipped']);
 });
 
 test('on a board that its owner may only look at, an event starts nothing that fails', async () => {
@@ -314,6 +352,11 @@ test.each([
     'on the last day of the month, a board',
     { when: { ...weekly, every: 'month', days: [], monthday: 'last' } },
     { draft: { when: { every: 'month', monthday: 'last' }, sourceApp: null, make: { type: null }, in: null } },
+  ],
+  [
+    'when somebody comments, a checklist on that board',
+    { when: { kind: 'event', event: 'quazel-comment' }, makes: 'checklist', space: 'that-board' },
+    { draft: { when: { kind: 'quazel', event: 'comment' }, make: { type: 'checklist' }, in: { mode: 'eventboard' } } },
   ],
   [
     'every two weeks, a checklist',

@@ -4,6 +4,7 @@ import type { AutomationAnswers, AutomationFields } from '#contract/automations/
 import type { App, Catalogue } from '#contract/automations/catalogue.ts';
 import { setType, setWhen } from '#contract/automations/choices.ts';
 import { longest, newMonthlyCap } from '#contract/automations/limits.ts';
+import { placeFits } from '#contract/automations/places.ts';
 import type { Automation, Read, Schedule, Trigger } from '#contract/automations/record.ts';
 import { dayNames, firstTime } from '#contract/automations/schedule.ts';
 import { Credits } from '../ai/Credits.ts';
@@ -15,6 +16,12 @@ import { Automations } from './Automations.ts';
 
 /** So long somebody waits for it. In milliseconds. */
 const patience = 110_000;
+
+/** For an event, the places that it is about. */
+const ownPlaces = [
+  { id: 'that-board', label: 'onto the board that the event is about', mode: 'eventboard' },
+  { id: 'that-space', label: 'a new board in the space that the event is about', mode: 'eventspace' },
+] as const;
 
 const enumOf = (...names: readonly string[]) => z.enum(names as [string, ...string[]]);
 
@@ -57,7 +64,7 @@ export async function draft(caller: Caller, { text, spaces }: AutomationFields<'
     makes: ids(types),
     prompt: z.string(),
     then: ids(actions),
-    space: ids(spaces),
+    space: ids([...spaces, ...ownPlaces]),
     cannot: z.string(),
   });
   const list = (title: string, entries: readonly { readonly id: string; readonly label: string }[]) =>
@@ -70,10 +77,7 @@ export async function draft(caller: Caller, { text, spaces }: AutomationFields<'
     ),
     ...list('What can be made', types),
     ...list('What can follow', actions),
-    ...list(
-      'Spaces',
-      spaces.map(({ id, title: label }) => ({ id, label })),
-    ),
+    ...list('Spaces', [...spaces.map(({ id, title: label }) => ({ id, label })), ...ownPlaces]),
   ];
   const answer = await paid(caller, () => ask(caller, 'drafting', shape, names.join('\n'), text));
   const event = answer.when?.kind === 'event' ? events.find(({ id }) => id === Object(answer.when).event)?.when : undefined;
@@ -93,8 +97,10 @@ export async function draft(caller: Caller, { text, spaces }: AutomationFields<'
   if (when) copy = setWhen(copy, when, catalogue);
   if (answer.makes !== 'none') copy = setType(copy, answer.makes, catalogue);
   const space = spaces.find(({ id }) => id === answer.space);
+  const mode = ownPlaces.find(({ id }) => id === answer.space)?.mode;
+  const place = mode && placeFits(copy, { mode }, catalogue) ? { mode } : space ? { spaceid: space.id } : null;
   const { cannot } = answer;
-  return { draft: { ...copy, in: space ? { spaceid: space.id } : null }, ...(cannot && { cannot }) };
+  return { draft: { ...copy, in: place }, ...(cannot && { cannot }) };
 }
 
 interface Times {

@@ -28,14 +28,20 @@ export async function aboutTopic({ model, signal }: Writer, topic: string, items
 }
 
 /** What a window then puts onto the board. */
-export async function makeOf(writer: Writer, { make, in: place }: SavedAutomation, items: readonly ReadItem[]): Promise<Drawing['what']> {
+export async function makeOf(
+  writer: Writer,
+  { name, make, when, in: place }: SavedAutomation,
+  items: readonly ReadItem[],
+): Promise<Drawing['what']> {
   const type = madeTypeOf(make.type);
   if (!type) throw new Refusal('This can no longer be made. Pick something else.');
   const itemId = place.mode === 'item' ? place.itemId : undefined;
   if (make.build === 'place') {
     const slots = slotsOf(writer.caller.service, type.id, { boardId: place.boardId, itemId });
     const placed = await mapItems(writer, make, items, slots, modeOf({ make }) === 'pick');
-    return { kind: 'items', type: type.id, items: placed, ...(itemId && { itemId }) };
+    // What it was read from, such as a database, has a name of its own.
+    const source = (make.read && 'query' in make.read && make.read.value?.name) || (when.kind === 'app' && when.watch?.name);
+    return { kind: 'items', type: type.id, items: placed, ...(itemId ? { itemId } : { title: make.title.trim() || source || name }) };
   }
   const wish = wishOf(make, type, items);
   if (itemId) return { kind: 'update', itemId, how: place.how === 'add' ? 'add' : 'rewrite', wish };

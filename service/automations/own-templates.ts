@@ -9,6 +9,8 @@ interface Parts {
   readonly when: Trigger;
   readonly type: string;
   readonly prompt: string;
+  /** Of what it makes, where the template is called otherwise. */
+  readonly title?: string;
   readonly make?: Partial<Make>;
   readonly in?: Template['in'];
   /** What it reads from. */
@@ -20,7 +22,7 @@ const template = (
   category: string,
   name: string,
   description: string,
-  { when, type, prompt, make, in: place = null, app }: Parts,
+  { when, type, prompt, title = name, make, in: place = null, app }: Parts,
 ): Template => ({
   id,
   category,
@@ -31,7 +33,7 @@ const template = (
   sourceApp: app ?? null,
   in: place,
   then: null,
-  make: { type, title: '', prompt, source: '', filter: '', read: null, ...make },
+  make: { type, title, prompt, source: '', filter: '', read: null, ...make },
 });
 
 const team = 'Team rituals';
@@ -62,6 +64,7 @@ export const ownTemplates: readonly Template[] = [
       when: on('comment'),
       type: 'decisions',
       prompt: 'What follows from this comment: what is decided, who does what, and what is still to answer.',
+      title: 'Actions from a comment',
       in: { mode: 'eventboard' },
     },
   ),
@@ -80,11 +83,13 @@ export const ownTemplates: readonly Template[] = [
   template('icebreaker', team, 'Icebreaker of the day', 'A small poll that opens the day, every weekday.', {
     when: every({ every: 'weekday', time: '09:00' }),
     type: 'poll',
+    title: 'Poll of the day',
     prompt: 'A light, kind question about everyday life for a team that begins its day, with four short answers.',
   }),
   template('welcome', team, 'Welcome a new member', 'When somebody joins a space, a board with their first steps is there.', {
     when: on('member'),
     type: 'checklist',
+    title: 'First week',
     prompt:
       'The first week in our team, with these steps: Say hello to everybody. Read how we work. Look through the boards of this space. Have a coffee with two of us. Take on a first small task.',
     in: { mode: 'eventspace' },
@@ -124,6 +129,7 @@ export const ownTemplates: readonly Template[] = [
     {
       when: on('board'),
       type: 'notes',
+      title: 'First steps',
       prompt: 'Questions to begin with on a board of this title, in one column.',
       in: { mode: 'eventboard' },
     },
@@ -132,6 +138,7 @@ export const ownTemplates: readonly Template[] = [
     app: 'mail',
     when: every({ every: 'week', weekday: 0, time: '08:00' }),
     type: 'kanban',
+    title: 'Requests from your mails',
     prompt: 'What these emails ask us to do: a card for each request, with who asks for it.',
     make: { read: { query: 'unread' } },
   }),

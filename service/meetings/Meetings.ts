@@ -93,7 +93,7 @@ export class Meetings {
     const written = messages.filter(({ createDate }) => Date.parse(createDate) >= start);
     const chat = written.map(({ creatorFirstName, message }) => `${creatorFirstName}: ${textOf(message)}`).join('\n');
     const words = `A meeting of ${[...guests].join(', ')} has ended after ${minutes} min.${chat && `\nThey wrote:\n${chat}`}`;
-    this.service.use(Happenings).noteMeeting(projectId, words);
+    this.service.use(Happenings).note('meeting', projectId, words);
   }
 
   private push({ projectId, starter, presentmode }: Meeting): void {

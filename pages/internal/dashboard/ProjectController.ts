@@ -7,6 +7,7 @@ import { keysWaitFor } from '#common/utils/keys.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { unnamedBoards } from '#contract/records/ProjectRecord.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import type { ConvertKind } from '#subjects/workspaces/create/ai/convert-kinds.ts';
 import type { SetupKind } from '#subjects/workspaces/create/ai/setup-starts.ts';
@@ -47,7 +48,7 @@ export class ProjectController {
     if (this.main.OFFLINE) return this.startOnce(() => this.files.createFile('board', '', {}));
     if (this.main.atelionController.openSpace?.id === 'default')
       return alert('This app is not available in Default Space. To access this app, create a custom atelion.');
-    return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject('Untitled board'));
+    return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject(unnamedBoards[1]));
   }
 
   startWithPersona({ id, name }: { readonly id: string; readonly name: string }): Promise<void> {

@@ -1,6 +1,6 @@
 import { DomUtils } from 'htmlparser2';
 import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
-import { type PinEntry, pinProperties } from '#contract/records/PinEntry.ts';
+import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -19,28 +19,54 @@ const kinds = { comments: ['QZ_CommentComp', 'QZ_AudioCommentComp', 'QZ_VideoCom
 /** A pin as the saved page and the edits since then have it. Nothing of this is taken from who asks. */
 export function findPin(service: Service, project: ProjectRecord, place: PinPlace): FoundPin {
   const { pageid, cid, list } = place;
-  const { saved, unsaved, isTaken } = readBoard(service, project, pageid);
-  // The value of a property may be a Reviewer's words, which must not pass for a pin.
-  const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(cid));
-  const pin = markups
-    .flatMap((text) => DomUtils.getElementsByTagName('component', parseShallow(text, { xmlMode: true })))
-    .findLast(({ attribs }) => attribs.cid === cid);
+  const board = readBoard(service, project, pageid);
+  const pin = componentsIn(board, cid).findLast(({ attribs }) => attribs.cid === cid);
   if (!pin || !kinds[list].includes(pin.attribs.type ?? '')) throw new Refusal('This pin is not on the board.');
+  const edited = board.unsaved.findLast((change) => change.cid === cid && change.propName === pinProperties[list]);
+  const entries = entriesIn(edited?.propValue ?? propertyOf(pin, pinProperties[list]), list);
+  return { ...place, eid: pin.attribs.eid ?? cid, entries, isTaken: board.isTaken };
+}
 
-  const name = pinProperties[list];
-  const edited = unsaved.findLast((change) => change.cid === cid && change.propName === name);
-  const text = edited?.propValue ?? DomUtils.textContent(DomUtils.findAll(({ attribs }) => attribs.name === name, pin.children));
-  const entries: unknown = Object(parseJSON(text))[list];
-  return { ...place, eid: pin.attribs.eid ?? cid, entries: Array.isArray(entries) ? entries.filter(Boolean) : [], isTaken };
+/** What was said in a pin, by its id or by that of one of its comments, on whatever page. */
+export function findThread(service: Service, project: ProjectRecord, id: string): readonly Partial<PinEntry>[] {
+  const name = pinProperties.comments;
+  const sql = 'SELECT eid FROM pages WHERE projectid = ? AND deleteDate IS NULL';
+  for (const { eid } of service.database.all<{ eid: string }>(sql, project.id)) {
+    const board = pageNow(service, project, eid);
+    const isMeant = (cid: unknown, text: unknown) => cid === id || String(text).includes(id);
+    const edited = board.unsaved.findLast(({ cid, propName, propValue }) => propName === name && isMeant(cid, propValue));
+    const saved = componentsIn(board, id).findLast((pin) => isMeant(pin.attribs.cid, propertyOf(pin, name)));
+    const entries = entriesIn(edited?.propValue ?? (saved && propertyOf(saved, name)), 'comments');
+    if (entries.length > 0) return entries;
+  }
+  return [];
+}
+
+export function readBoard(service: Service, project: ProjectRecord, pageid: string) {
+  if (project.readonly || service.projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
+  return pageNow(service, project, pageid);
 }
 
 /** The page as it was saved, and what was changed since. */
-export function readBoard({ projects, pages, edits }: Service, project: ProjectRecord, pageid: string) {
-  if (project.readonly || projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
+function pageNow({ pages, edits }: Service, project: ProjectRecord, pageid: string) {
   const saved = pages.find(project, pageid)?.data ?? '';
   const unsaved = edits.unsaved(project.id, pageid).edits.map((edit) => Object(Object(edit).changeobj ?? edit));
   const isTaken = (id: string) => (saved + JSON.stringify(unsaved)).includes(id);
   return { saved, unsaved, isTaken };
+}
+
+/** Those of the texts that name this id. The value of a property may be a Reviewer's words, which must not pass for a pin. */
+function componentsIn({ saved, unsaved }: ReturnType<typeof pageNow>, id: string) {
+  const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(id));
+  return markups.flatMap((text) => DomUtils.getElementsByTagName('component', parseShallow(text, { xmlMode: true })));
+}
+
+const propertyOf = ({ children }: ReturnType<typeof componentsIn>[number], name: string): string =>
+  DomUtils.textContent(DomUtils.findAll(({ attribs }) => attribs.name === name, children));
+
+function entriesIn(text: unknown, list: PinList): Partial<PinEntry>[] {
+  const entries: unknown = Object(parseJSON(String(text ?? '')))[list];
+  return Array.isArray(entries) ? entries.filter(Boolean) : [];
 }
 
 /** An edit holds the components that it makes as XML, some inside a JSON text. */

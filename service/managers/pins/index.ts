@@ -4,6 +4,7 @@ import { type PinEntry, pinProperties, resolutionId } from '#contract/records/Pi
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { writeProperty } from '#contract/saved-property.ts';
+import { Happenings } from '../../automations/Happenings.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -34,7 +35,7 @@ export default {
         const pin = place && findPin(service, project, place);
         const content = pin ? allowedOn(pin, { id, ...given }, username) : given;
         const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
-        if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
+        post(service, project, entry);
         const placed = [{ names: [id], after: [], index: Number.MAX_SAFE_INTEGER, value: entry }];
         if (pin) changePin(caller, project, pin, { placed, isNew: true }, [...pin.entries, entry]);
         return entry;
@@ -49,7 +50,7 @@ export default {
         const pin: FoundPin = { pageid, cid, list: 'comments', eid: randomUUID(), entries: [], isTaken };
         const content = allowedOn(pin, { id, ...given }, username);
         const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
-        if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
+        post(service, project, entry);
         const copy = { componentObj: null, componentXML: writePin(pin, x, y, entry), pasteInPlace: true, componentParent: null };
         const components = JSON.stringify([{ componentQueue: [copy] }]);
         changeBoard(caller, project, pageid, { type: 'undoChange', components, currentGroupEdit: null });
@@ -69,7 +70,10 @@ export default {
       resolvePin: inProject('Editor', ({ service, user: { username, firstName } }, project, { cid, resolved }) => {
         const [id, now] = [resolutionId(cid), new Date()];
         service.database.run('DELETE FROM pinEntries WHERE projectid = ? AND id = ?', project.id, id);
-        if (resolved) keep(service, project, { id, username, firstName, createDate: now.toISOString() });
+        if (resolved) {
+          keep(service, project, { id, username, firstName, createDate: now.toISOString() });
+          service.use(Happenings).note('resolved', project.id, cid);
+        }
         return now.getTime();
       }),
 
@@ -85,6 +89,12 @@ export default {
 } satisfies Manager;
 
 const vouchedFields = ['username', 'firstName', 'lastName', 'clientid', 'createDate', 'message', 'duration'] as const;
+
+/** A comment may start automations; a reaction, which has no message, is none. */
+function post(service: Service, project: ProjectRecord, entry: PinEntry): void {
+  if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
+  if (entry.message !== undefined) service.use(Happenings).note('comment', project.id, entry.id);
+}
 
 /** False when there is one with its id. */
 function keep({ database }: Service, { id }: ProjectRecord, entry: Pick<PinEntry, 'id' | 'username'> & Partial<PinEntry>): boolean {

@@ -66,7 +66,7 @@ async function update(
 async function place(
   editor: EditorController,
   page: QZ_Page,
-  { type, items, itemId }: Extract<Drawing['what'], { kind: 'items' }>,
+  { type, items, itemId, title = '' }: Extract<Drawing['what'], { kind: 'items' }>,
 ): Promise<QZ_Component[]> {
   const placing = placings[type];
   const made = madeTypeOf(type);
@@ -77,7 +77,7 @@ async function place(
   const room = itemId ? undefined : await roomFor(editor, page, component);
   const put = () => {
     if (room) page.addComponent(component);
-    if (placing.add) addItems(component, items, placing.add);
+    if (placing.add) addItems(component, items, placing.add, itemId ? undefined : (document) => placing.begin?.(document, title));
     else addRows(component as QZ_BoardTable_ID, items, room !== undefined);
     const at = room?.(component.width, component.height);
     if (at) component.moveBy(at.x - component.x, at.y - component.y);
@@ -86,8 +86,14 @@ async function place(
   return [component];
 }
 
-function addItems(component: PowerUp, items: readonly PlacedItem[], add: NonNullable<Placing['add']>): void {
+function addItems(
+  component: PowerUp,
+  items: readonly PlacedItem[],
+  add: NonNullable<Placing['add']>,
+  begin?: (document: never) => void,
+): void {
   const document = component.readText(component.data);
+  begin?.(document as never);
   for (const item of items) add(document as never, item);
   component.storeDocument(document);
 }

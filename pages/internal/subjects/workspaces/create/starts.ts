@@ -3,6 +3,7 @@ import { counted } from '#common/utils/amounts.ts';
 import { capitalizeWords } from '#common/utils/text.ts';
 import type { AIStart } from '#contract/ai/start.ts';
 import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
+import { unnamedBoards } from '#contract/records/ProjectRecord.ts';
 import type { SiteMapTemplateRecord, StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
 import { boardCategories, boardMode, storeCategories } from '#contract/store.ts';
 import type { FileKind, PageSize } from '../../files/kinds.ts';
@@ -50,7 +51,7 @@ export const blankWireframe: Start = {
 };
 export const blankBoard: Start = {
   id: 'mindcove',
-  name: 'Board',
+  name: unnamedBoards[0],
   kind: 'board',
   type: [],
   detail: 'Ideas and workshops',

@@ -80,8 +80,10 @@ export class Building implements Around {
   }
 
   private fromDraft({ in: place, name, when, sourceApp, make, then }: Draft): void {
-    const target = this.targets.find(({ spaceid }) => spaceid && spaceid === place?.spaceid);
-    const goes = target ? { mode: 'new' as const, spaceid: target.spaceid, title: target.title } : defaultIn(this.targets);
+    const wanted = place && 'spaceid' in place ? place.spaceid : '';
+    const target = this.targets.find(({ spaceid }) => spaceid && spaceid === wanted);
+    const given = target ? { mode: 'new' as const, spaceid: target.spaceid, title: target.title } : defaultIn(this.targets);
+    const goes = place && 'mode' in place ? place : given;
     this.sentence = '';
     this.begin({ templateId: null, monthlyCap: newMonthlyCap, in: goes, name, when, sourceApp, make, then });
     this.askForStep();
