@@ -5,7 +5,7 @@ import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contr
 import { type QuazelEventName, quazelEvents } from '#contract/automations/quazel-events.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
