@@ -39,9 +39,10 @@ export const contextMenuOperations = {
   },
 
   /** At the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste by keys would. */
-  showComponentMenu(place: MouseEvent | HTMLElement, target: Point | null = null): void {
+  showComponentMenu(place: MouseEvent | HTMLElement, target: Point | null = null, own: MenuItem[] = []): void {
     this.menuPlace = target;
-    openMenu(place, this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu);
+    const common = this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu;
+    openMenu(place, own.some(Boolean) ? [...own, 'line', ...common] : common);
   },
 
   get selectionMenu(): MenuItem[] {

@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { areOverlapping, type Box, boxBetween, type Point } from '#common/utils/geometry.ts';
 import { toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import { markWork } from '#common/widgets/place-beside-work.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -78,13 +79,18 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     return this.editor.textEditor?.toolbar();
   }
 
+  /** What the kind has besides, before the menu that all components have. */
+  protected get rareItems(): MenuItem[] {
+    return [];
+  }
+
   private lastButtons(): unknown[] {
     const { editor } = this;
     const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
     return [
       html`<i class="qz-split"></i>`,
       qz_main.noSidebarMode && editor.opensFullPanel ? toggleButton('All properties', advanced, 'adjustments-horizontal') : '',
-      toolButton('More', 'dots', ({ currentTarget }) => editor.showComponentMenu(currentTarget as HTMLElement)),
+      toolButton('More', 'dots', ({ currentTarget }) => editor.showComponentMenu(currentTarget as HTMLElement, null, this.rareItems)),
     ];
   }
 

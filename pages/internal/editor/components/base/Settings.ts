@@ -20,6 +20,8 @@ export interface SettingsHolder<C extends QZ_Component> extends Drawn {
   readonly components: readonly C[];
   /** What is selected, groups too. */
   readonly items?: readonly Owner[];
+  /** What stands beside the size of the letters for this kind alone. */
+  fontTools?(): unknown;
 }
 
 /** Controls that edit properties of components: a panel, a toolbar, or a part of both. */

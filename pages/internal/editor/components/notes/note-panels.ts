@@ -1,6 +1,7 @@
 import './notes.css';
-import type { IconName } from '#common/icons.ts';
+import { icon } from '#common/icons.ts';
 import { commonColors } from '#common/widgets/fields/color-picker.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import { fittingSize } from '../base/fitting-size.ts';
 import {
   assignVisibly,
@@ -12,8 +13,6 @@ import {
   QuickToolbar,
   type QZ_Component,
   swatches,
-  toggleButton,
-  toolButton,
 } from '../base/kind.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
 import { QZ_BackgroundSettings } from '../settingparts/QZ_BackgroundSettings.ts';
@@ -31,29 +30,33 @@ export class NoteToolbar extends QuickToolbar<Note> {
   }
 
   override controls() {
-    const [first] = this.components;
-    const color = { ...this.entry('fillColors', 0), value: first?.fillColors[0] };
-    const shadow = {
-      value: first?.shadowType !== 'none',
-      write: (on: boolean) => this.property('shadowType').write(on ? noteShadow : 'none'),
-    };
-    const hasText = this.has('text');
+    const color = { ...this.entry('fillColors', 0), value: this.components[0]?.fillColors[0] };
     return [
-      hasText && numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px' }),
-      this.has('lineHeight') && numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
-      hasText && toolButton('Auto size', 'text-resize', () => this.edit((note) => assignVisibly(note, 'fontSize', fittingSize(note)))),
       html`<i class="qz-split"></i><div class="editor-note-colors">${swatches('Paper colour', color, notePalette.slice(0, 8))}</div>`,
       colorButton('More colours', color, { palette }),
-      html`<i class="qz-split"></i>`,
-      this.has('fold') && toggleButton('Shadow', shadow, 'shadow'),
-      this.toggle('Folded corner', 'fold', 'note'),
-      this.toggle('Author', 'showAuthor', 'user'),
-      this.toggle('Sticker', 'sticker', 'sticker'),
     ];
   }
 
-  private toggle(label: string, name: 'fold' | 'showAuthor' | 'sticker', icon: IconName) {
-    return this.has(name) && toggleButton(label, { ...this.property(name), value: this.components[0]?.[name] }, icon);
+  /** Beside the size of the letters, behind the button of the font. */
+  fontTools(): unknown {
+    const fit = () => this.edit((note) => assignVisibly(note, 'fontSize', fittingSize(note)));
+    return this.has('text') && html`<button class="qz-btn is-wide" @click=${fit}>${icon('text-resize')}Auto size</button>`;
+  }
+
+  protected override get rareItems(): MenuItem[] {
+    const hasShadow = this.components[0]?.shadowType !== 'none';
+    const cast = () => this.property('shadowType').write(hasShadow ? 'none' : noteShadow);
+    return [
+      this.has('fold') && { label: 'Shadow', checked: hasShadow, run: cast },
+      this.toggle('Folded corner', 'fold'),
+      this.toggle('Author', 'showAuthor'),
+      this.toggle('Sticker', 'sticker'),
+    ];
+  }
+
+  private toggle(label: string, name: 'fold' | 'showAuthor' | 'sticker'): MenuItem {
+    const checked = this.components[0]?.[name] === true;
+    return this.has(name) && { label, checked, run: () => this.property(name).write(!checked) };
   }
 }
 

@@ -14,6 +14,12 @@ beforeEach(async () => {
 });
 
 const press = (name: string) => screen.getByRole('toolbar').getByRole('button', { name, exact: true }).click();
+/** A colour lies at hand, the rest behind the last button. */
+async function change(name: string) {
+  if (name.startsWith('#')) return press(name);
+  await press('More');
+  await screen.getByRole('menuitemcheckbox', { name }).click();
+}
 
 const toolbarEdits: [button: string, name: keyof QZ_Note2, first: unknown, others: unknown, gives: unknown][] = [
   ['Folded corner', 'fold', false, true, true],
@@ -29,7 +35,7 @@ test.each(toolbarEdits)('%s gives all notes one %s, as one step that co-editors 
   for (const [index, value] of before.entries())
     notes.push(await canvas.add<QZ_Note2>('QZ_Note2', { x: index * 200, y: 100, [name]: value }));
   canvas.editor.selectItems(notes);
-  await press(button);
+  await change(button);
   expect(notes.map((note) => note[name])).toEqual([gives, gives, gives]);
   expect(canvas.sent).toContainEqual(expect.objectContaining({ propName: name, propValue: gives }));
   QZ_ChangeManager.execUndo();
@@ -40,7 +46,8 @@ test('auto size finds the largest letters that fit, without breaking a word', as
   const texts = ['Hi', 'Extraordinarily', 'word '.repeat(4000), ''];
   const notes = await Promise.all(texts.map((text) => canvas.add<QZ_Note2>('QZ_Note2', { text, y: 100 })));
   canvas.editor.selectItems(notes);
-  await press('Auto size');
+  await press('Font');
+  await screen.getByRole('dialog', { name: 'Font' }).getByRole('button', { name: 'Auto size' }).click();
   const [short = 0, long = 0, ...extremes] = notes.map(({ fontSize }) => fontSize);
   expect([short > 80, long > 14 && long < 34, ...extremes]).toEqual([true, true, 5, 500]);
 });

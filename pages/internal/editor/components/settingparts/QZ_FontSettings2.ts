@@ -19,6 +19,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
       isStyled && this.weightList(),
       this.has('fontSize') &&
         numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
+      this.settingsHolder.fontTools?.(),
       isStyled && colorBox('Font colour', this.property('fontColor')),
       this.has('fontStyle') &&
         html`<div class="qz-line">
