@@ -51,6 +51,9 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
     this.element.classList.toggle('is-placed', settingManualPlace !== null);
+    // On a dark board the dark ink of a component shows light, and so does the sign of its colour.
+    const isLightened = this.components[0]?.element.matches('.has-dark-board .is-lightened') === true;
+    this.element.classList.toggle('is-for-lightened', isLightened);
     const buttons = () => [
       this.parts.map((part) => (this.shows(part) ? part.button() : '')),
       this.content,

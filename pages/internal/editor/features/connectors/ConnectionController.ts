@@ -1,6 +1,6 @@
 import './connectors.css';
 import { html } from 'lit';
-import type { Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
@@ -12,10 +12,25 @@ import { lineLook, type Path } from '../../components/paths/Path.ts';
 import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import { isPresent, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { toFormOf } from '../../model/values.ts';
 import { LabelEditing } from './LabelEditing.ts';
 import { Targets } from './Targets.ts';
+
+/** Of the handles, in pixels of the window: how far they lie from their side, and how large they are. */
+const [distance, size] = [22, 8];
+
+function dotAt(side: string, { x, y, width, height }: Readonly<Box>, scale: number): Box {
+  const [away, half] = [distance / scale, size / scale / 2];
+  const middle = {
+    top: { x: x + width / 2, y: y - away },
+    bottom: { x: x + width / 2, y: y + height + away },
+    left: { x: x - away, y: y + height / 2 },
+    right: { x: x + width + away, y: y + height / 2 },
+  }[side] ?? { x, y };
+  return { x: middle.x - half, y: middle.y - half, width: 2 * half, height: 2 * half };
+}
 
 /** Gives a selected shape the handles that connectors are drawn from, and a selected connector those that move its ends. */
 export class ConnectionController {
@@ -74,10 +89,21 @@ export class ConnectionController {
       return [handle('startComp', item.points[0] as Point), handle('endComp', item.points.at(-1) as Point)];
     }
     if (!joinableBox(item)) return '';
+    const neighbours = this.neighboursOf(item, box);
     return shapeSides.map(
       (side) =>
-        html`<i class="editor-connect" data-from=${side} title="Drag to connect" @pointerdown=${this.pulling((page) => this.startConnecting(page, item, side))}></i>`,
+        html`<i class="editor-connect ${neighbours.some((other) => areOverlapping(other, dotAt(side, box, SCALE))) ? 'is-near' : ''}" data-from=${side} title="Drag to connect" @pointerdown=${this.pulling((page) => this.startConnecting(page, item, side))}></i>`,
     );
+  }
+
+  /** What stands so close that a handle could lie on it. Nobody sees handles while something moves. */
+  private neighboursOf(item: Owner, around: Readonly<Box>): readonly Box[] {
+    const { page, canvas, SCALE } = this.editor;
+    if (!page || canvas.outlines.classList.contains('is-changing')) return [];
+    const reach = (distance + size) / SCALE;
+    const area = { x: around.x - reach, y: around.y - reach, width: around.width + 2 * reach, height: around.height + 2 * reach };
+    const isBeside = (other: QZ_Component) => other !== item && !other.CONNECTOR && areOverlapping(other, area) && !holds(other, around);
+    return page.childComponents.data.filter(isBeside);
   }
 
   private pulling(start: (page: QZ_Page) => Gesture): (press: PointerEvent) => void {

@@ -8,24 +8,25 @@ const margin = 20;
 export class Floating {
   /** Its top right corner, which stays when it grows or shrinks. */
   private corner: { right: number; top: number } | undefined;
+  private across: number | undefined;
 
-  /** The default spot is so far across the free room, and so far below its top. */
+  /** The default spots are so far across the free room, and so far below its top: the first is taken that covers nothing of the page. */
   constructor(
-    private readonly across: number,
+    private readonly spots: readonly [number, ...number[]],
     private readonly below: number,
   ) {}
 
   place(element: HTMLElement): void {
     const { offsetWidth: width, offsetHeight: height } = element;
     const room = freeRoom();
-    const { right, top } = this.corner ?? {
-      right: room.x + margin + (room.width - width - 2 * margin) * this.across + width,
-      top: room.y + this.below,
-    };
+    const top = room.y + this.below;
+    const leftAt = (across: number) => room.x + margin + (room.width - width - 2 * margin) * across;
+    this.across ??= this.spots.find((across) => isFree({ x: leftAt(across), y: top, width, height })) ?? this.spots[0];
+    const corner = this.corner ?? { right: leftAt(this.across) + width, top };
     const within = (start: number, size: number, least: number, most: number) =>
       start + size > most ? Math.max(least, most - margin - size) : start < least ? least + margin : start;
-    const left = within(right - width, width, room.x, getVisibleEditorWidth());
-    Object.assign(element.style, { left: `${Math.round(left)}px`, top: `${within(top, height, room.y, room.y + room.height)}px` });
+    const left = within(corner.right - width, width, room.x, getVisibleEditorWidth());
+    Object.assign(element.style, { left: `${Math.round(left)}px`, top: `${within(corner.top, height, room.y, room.y + room.height)}px` });
   }
 
   drag(press: PointerEvent, element: HTMLElement, moved?: () => void): void {
@@ -36,6 +37,13 @@ export class Floating {
       moved?.();
     });
   }
+}
+
+/** Nothing of the page shows there. */
+function isFree({ x, y, width, height }: Box): boolean {
+  const at = (across: number, down: number) => document.elementsFromPoint(x + width * across, y + height * down);
+  const points = [0, 0.25, 0.5, 0.75, 1].flatMap((across) => [at(across, 0.1), at(across, 0.9)]);
+  return !points.flat().some((element) => element.closest('.qzWFCompCls'));
 }
 
 /** The part of the window that no bar or panel covers. */

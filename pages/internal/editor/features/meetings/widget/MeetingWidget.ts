@@ -21,7 +21,7 @@ const summonRefusals: Record<string, string> = {
 export class MeetingWidget {
   readonly element = Object.assign(document.createElement('section'), { id: 'qzVideoChatInterface', ariaLabel: 'Meeting' });
   readonly rtc = new MeetingClient(this.owner());
-  readonly floating = new Floating(0.5, 16);
+  readonly floating = new Floating([0.5, 1, 0], 16);
   readonly quality = new QualityWatch();
   readonly microphone: Microphone;
   readonly shareWidget: ShareViewer;
