@@ -2,6 +2,7 @@ import type { DesignPage } from '#contract/powerups/design.ts';
 import { type DescribedScene, lookOfScene, readVideo, sceneDur, sceneLayouts, secondsToSay } from '#contract/powerups/video.ts';
 import { addText, isText, type Text } from '../layouts/page-texts.ts';
 import { cellsIn, marked, unmarked } from '../lines/parts.ts';
+import { colourIn } from '../pictures/colour-in.ts';
 import type { Line, Lines } from '../writer.ts';
 
 // A model changes a video by its lines. Each scene has one, "Cake | From 3 pm | say: Come and have a piece!": what one reads, and what the
@@ -10,7 +11,7 @@ import type { Line, Lines } from '../writer.ts';
 const colours = 'Colours: ';
 const say = 'say: ';
 
-export const aboutScenes = `Behind what one reads in a scene, with "|" between its texts, "say: …" is what the narrator says. A new one can also have "layout: …", one of ${sceneLayouts.join(', ')}, and "photo: …" for what a photo there shows. The last line has the colour of the ground and that of what stands out on it.`;
+export const aboutScenes = `Behind what one reads in a scene, with "|" between its texts, "say: …" is what the narrator says, and "ground: #…" the colour of that scene alone. A new one can also have "layout: …", one of ${sceneLayouts.join(', ')}, and "photo: …" for what a photo there shows. The last line has the colour of the ground and that of what stands out on it.`;
 
 const coloursOf = (scene: DesignPage) => {
   const { ground, accent } = lookOfScene(scene);
@@ -21,32 +22,46 @@ const isOfColours = ({ text, of }: Line) => of === colours || text.startsWith(co
 export function linesOfVideo(present: unknown): Lines {
   const { pages } = readVideo(structuredClone(present));
   const [first] = pages;
-  const scenes = pages.map((scene): Line => ({ text: lineOf(scene), of: scene.id }));
+  const scenes = pages.map((scene): Line => ({ text: lineOf(scene, first), of: scene.id }));
   return { title: String(Object(present).title ?? ''), lines: [...scenes, ...(first ? [{ text: coloursOf(first), of: colours }] : [])] };
 }
 
-function lineOf(scene: DesignPage): string {
+function lineOf(scene: DesignPage, first: DesignPage | undefined): string {
   const texts = textsOf(scene).map(({ text }) => marked(text));
-  return [...texts, ...(scene.vo?.text ? [say + marked(scene.vo.text)] : [])].join(' | ');
+  const ground = ownGround(scene, first);
+  return [...texts, ...(scene.vo?.text ? [say + marked(scene.vo.text)] : []), ...(ground ? [`ground: ${ground}`] : [])].join(' | ');
+}
+
+/** Nothing for a scene on one of the colours that the whole video has. */
+function ownGround(scene: DesignPage, first: DesignPage | undefined): string {
+  const { ground } = lookOfScene(scene);
+  return first && Object.values(lookOfScene(first)).includes(ground) ? '' : ground;
 }
 
 /** The video with these lines. What they do not speak of stays as its people have made it. */
 export function changeVideo({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const [first] = before;
+  const grounds: Record<string, string> = {};
   const pages = lines
     .filter((line) => !isOfColours(line))
     .map(({ text, of }): DesignPage | DescribedScene => {
       const scene = before.find(({ id }) => id === of);
       if (!scene) return newScene(text);
-      if (text !== lineOf(scene)) changeScene(scene, text);
+      if (text === lineOf(scene, first)) return scene;
+      const ground = colourIn(readScene(text, 'ground').wordsOf('ground'));
+      if (ground && ground !== ownGround(scene, first)) grounds[scene.id] = ground;
+      changeScene(scene, text);
       return scene;
     });
   const said = lines.find(isOfColours)?.text;
   const look = first && lookOfScene(first);
   const [ground = look?.ground, accent = look?.accent] = said?.match(/#[0-9a-f]{6}\b/gi) ?? [];
   const repaint = first && said && said !== coloursOf(first) && { repaint: { ground, accent } };
-  return { generateddesign: JSON.stringify({ ...video, title, pages, ...repaint }), modify: true };
+  return {
+    generateddesign: JSON.stringify({ ...video, title, pages, ...(Object.keys(grounds).length > 0 && { grounds }), ...repaint }),
+    modify: true,
+  };
 }
 
 /** What begins with one of these names, and all else as texts. */
@@ -61,7 +76,7 @@ function readScene<Name extends string>(line: string, ...names: readonly Name[])
 }
 
 function newScene(line: string): DescribedScene {
-  const { wordsOf, texts } = readScene(line, 'say', 'layout', 'photo');
+  const { wordsOf, texts } = readScene(line, 'say', 'layout', 'photo', 'ground');
   const [heading = '', ...lines] = texts;
   const layout = sceneLayouts.find((each) => each === wordsOf('layout')) ?? 'picture';
   return { layout, heading, lines, say: wordsOf('say'), photo: wordsOf('photo') };
@@ -69,7 +84,7 @@ function newScene(line: string): DescribedScene {
 
 /** Texts keep their places and looks, as far as there are any. */
 function changeScene(scene: DesignPage, line: string): void {
-  const { wordsOf, texts } = readScene(line, 'say');
+  const { wordsOf, texts } = readScene(line, 'say', 'ground');
   const before = textsOf(scene);
   const gone = new Set(before.slice(texts.length));
   scene.els = scene.els.filter((element) => !gone.has(element as Text));

@@ -618,6 +618,18 @@ await testWishes([
   },
   {
     in: 'QZ_VideoMaker_ID',
+    has: film,
+    wish: 'the cake in yellow',
+    answer: [{ do: 'write', line: 2, text: 'Cake | say: Say Cake | ground: #f2b544' }],
+    becomes: {
+      generateddesign: {
+        grounds: { s1: '#f2b544' },
+        pages: [{ id: 's0' }, { id: 's1', els: [{ text: 'Cake' }], vo: { text: 'Say Cake' } }],
+      },
+    },
+  },
+  {
+    in: 'QZ_VideoMaker_ID',
     wish: 'an upright video about our prices',
     with: { page: { w: 1920, h: 1080 } },
     answer: {

@@ -72,6 +72,23 @@ test('a changed video keeps illustrations on white, and longer words cover none'
   expect((more?.y ?? 0) - (head?.y ?? 0)).toBeGreaterThanOrEqual(head?.h ?? 0);
 });
 
+test('one scene gets another ground, on which its words can be read', async () => {
+  const scene = (id: string) => ({
+    id,
+    w: 1920,
+    h: 1080,
+    bg: '#14213d',
+    els: [{ id, type: 'text', text: id, size: 90, color: '#ffffff' }],
+  });
+  const { editor, powerUp } = await open({ pages: [scene('one'), scene('two')] });
+  const [asked, present] = [textsOf(powerUp), powerUp.generatedContent as object];
+  await fillComponent(editor, powerUp, editor.page, answer({ ...present, grounds: { two: '#f2b544' } }, { modify: true }), asked);
+  expect(powerUp.document?.pages.map(({ bg, els }) => [bg, Reflect.get(els[0] ?? {}, 'color')])).toEqual([
+    ['#14213d', '#ffffff'],
+    ['#f2b544', expect.stringMatching(/^#[0-3]/)],
+  ]);
+});
+
 test('a video of the web that cannot be fetched leaves no empty place, and one undo takes all of it back', async () => {
   const { editor, powerUp } = await open();
   const clip = { type: 'clip', src: 'web::https://example.invalid/cat.mp4::a cat', x: 0, y: 0, w: 800, h: 450 };

@@ -2,6 +2,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import {
   cleanCam,
   cleanPage,
+  contrast,
   type DesignDocument,
   type DesignPage,
   fillColor,
@@ -82,6 +83,9 @@ export async function readAnswer(
   if (document.pages.length === 0) throw new Error("Couldn't make the video. Please try again.");
   await whenFonts(fontSpecs({ els: document.pages.flatMap(({ els }) => els) }), fontPatience);
   if (look !== shown) document.pages = document.pages.map((page) => (isOwn(page) ? page : repainted(page, look, shown)));
+  // By the ids of scenes that are to stand out.
+  const grounds: Readonly<Record<string, unknown>> = Object(given.grounds);
+  document.pages = document.pages.map((page) => onGround(page, grounds[page.id]));
   // What was only changed stays as its people have made it.
   const fresh = before && Array.isArray(given.pages) ? document.pages.filter(isOwn) : document.pages;
   if (before) for (const page of document.pages) if (!fresh.includes(page)) fitWritten(page, before);
@@ -130,6 +134,13 @@ function repainted(page: DesignPage, { ground, accent }: VideoLook, before: Vide
   const [bg, other] = fillColor(page.bg) === before.ground ? [ground, accent] : [accent, ground];
   const ink = inkOn(bg);
   return recolored(page, { bg, surface: mixHex(bg, ink, 0.1), ink, muted: mixHex(ink, bg, 0.25), accent: other, accent2: other });
+}
+
+function onGround(page: DesignPage, ground: unknown): DesignPage {
+  if (!isColor(ground)) return page;
+  const before = lookOfScene(page);
+  const accent = [before.accent, before.ground].find((color) => contrast(color, ground) > 2.5) ?? inkOn(ground);
+  return repainted(page, { ground, accent }, before);
 }
 
 const isLook = (value: unknown): value is VideoLook => isRecord(value) && isColor(value.ground) && isColor(value.accent);
