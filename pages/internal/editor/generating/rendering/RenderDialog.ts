@@ -9,6 +9,7 @@ import { dropDown, switchBox, textArea } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import {
+  availableCreditsText,
   type Renderable,
   type RenderCopy,
   type RenderMessage,
@@ -78,7 +79,7 @@ export class RenderDialog {
   private turn = 0;
   private refinement = '';
   private problem = '';
-  private credits = '';
+  private credits = availableCreditsText();
   private isPictureMissing = false;
   private result: Result | undefined;
   private isPlaced = false;

@@ -56,6 +56,17 @@ test('what is typed while the editor still loads is a heading and a list all the
   ]);
 });
 
+test('a heading keeps its id, also when its copy is pasted above it', async () => {
+  const { powerUp, enter } = await open([{ insert: 'Plan' }, { insert: '\n', attributes: { header: '{"id":"plan","num":"1"}' } }]);
+  const text = await enter();
+  text.commands.insertContentAt(0, '<h1 data-id="plan">Copy</h1>');
+  const ids = Object.fromEntries(
+    text.getJSON().content?.map(({ attrs, content }) => [Reflect.get(content?.[0] ?? {}, 'text'), attrs?.id]) ?? [],
+  );
+  expect(ids).toMatchObject({ Plan: 'plan', Copy: expect.not.stringMatching(/^plan$/) });
+  powerUp.presence.leave();
+});
+
 test('one saves and zooms without leaving the text, with the last letter', async () => {
   const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
   (await enter()).commands.focus('end');

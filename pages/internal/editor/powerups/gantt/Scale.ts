@@ -28,6 +28,9 @@ const views = {
 
 const padding = 3;
 
+/** Of the names in the header, in pixels. */
+const [letterWidth, edges] = [7.5, 12];
+
 export const joinSpans = (one: Span, other: Span): Span => ({ start: Math.min(one.start, other.start), end: Math.max(one.end, other.end) });
 
 /** The days that a chart shows, and where. */
@@ -66,9 +69,16 @@ export class Scale {
     return (['upper', 'lower'] as const).map((line) => {
       const [unit, pattern] = views[this.viewMode][line];
       const cell = (span: Span) =>
-        html`<span style=${this.place(span)} ?data-today=${span.start <= this.today && this.today <= span.end}><b>${showDay(span.start, pattern)}</b></span>`;
+        html`<span style=${this.place(span)} ?data-today=${span.start <= this.today && this.today <= span.end}><b>${this.nameOf(span, pattern)}</b></span>`;
       return html`<div class="gantt-${line}">${this.divide(unit, left, right).map(cell)}</div>`;
     });
+  }
+
+  /** The first one may have only its last days on the scale: what has no room for its whole name has a short one, or none. */
+  private nameOf({ start, end }: Span, pattern: string): string {
+    const room = (end - start + 1) * this.dayWidth;
+    const names = pattern.includes('MMMM') ? [pattern, 'MMM yyyy', 'MMM'] : [pattern];
+    return names.map((each) => showDay(start, each)).find((name) => name.length * letterWidth + edges <= room) ?? '';
   }
 
   /** The day view has a line for each day, and shades its weekends. */

@@ -1,4 +1,5 @@
 import '#styles/index.css';
+import { render } from 'lit';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { dayNumber, storedDay } from '#contract/powerups/days.ts';
@@ -12,6 +13,7 @@ import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { showDay } from '../planning/days.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
+import { Scale } from './Scale.ts';
 
 const today = dayNumber(new Date());
 const task = (id: string, start = 0, end = 4): Task => ({
@@ -67,6 +69,20 @@ test.each([
   expect([find('a')?.dueDate, editor.page?.undo.length, document.querySelector('dialog')]).toEqual([storedDay(today + 9), 3, null]);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => all('.gantt-bar')[0]?.offsetWidth).toBe(7 * dayWidth);
+});
+
+test('the name of each month has room, however few of its days are on the scale', () => {
+  const days = dayNumber(new Date('2027-01-02T00:00'));
+  const heads = (mode: string, start = days) => {
+    const holder = document.createElement('div');
+    render(new Scale(mode, [{ start, end: start + 60 }], start).drawHeader(0, 900), holder);
+    return [...holder.querySelectorAll('.gantt-upper b')].slice(0, 2).map(({ textContent }) => textContent);
+  };
+  expect([heads('day'), heads('week'), heads('week', days + 1)]).toEqual([
+    ['Dec', 'January 2027'],
+    ['Dec', 'January 2027'],
+    ['Dec', 'January 2027'],
+  ]);
 });
 
 test('a bar of a chart that stands on end at half its size follows the pointer down', async () => {

@@ -4,7 +4,7 @@ import type { LngLat } from '#contract/maps.ts';
 import { distanceKm, firstColor, type LineStyle, type NewShape, type ShapeType, simplifyLine } from '#contract/powerups/strategy-shapes.ts';
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { LiveMap } from '../LiveMap.ts';
-import { type Draft, hitLayer } from './layers.ts';
+import { areaLayer, type Draft, hitLayer } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 export type Tool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'marker' | 'text';
@@ -67,10 +67,18 @@ export class Pencil {
   press(live: LiveMap, event: PointerEvent): void {
     this.isDragged = false;
     const { map, tool } = this;
-    const held = tool === 'pan' && !map.isReadonly ? live.nameAt(live.pointAt(event), [hitLayer]) : undefined;
+    const held = tool === 'pan' && !map.isReadonly ? (live.nameAt(live.pointAt(event), [hitLayer]) ?? this.areaAt(live, event)) : undefined;
     live.allow({ panning: !held && !dragged.includes(tool), doubleClick: !clicked.includes(tool) });
     if (held) this.drag(held, event, (pointer) => live.placeAt(pointer));
     else if (dragged.includes(tool)) runGesture(event, map.editor.lifetime, () => this.startStroke(live, event));
+  }
+
+  /** One that fills all that shows is the ground on which the map is moved. */
+  private areaAt(live: LiveMap, event: PointerEvent): string | undefined {
+    const area = live.nameAt(live.pointAt(event), [areaLayer]);
+    const { left, top, right, bottom } = this.map.ground.getBoundingClientRect();
+    const corners = [left + 1, right - 1].flatMap((clientX) => [top + 1, bottom - 1].map((clientY) => ({ clientX, clientY })));
+    return area && corners.every((corner) => live.nameAt(live.pointAt(corner), [areaLayer]) === area) ? undefined : area;
   }
 
   /** A shape follows the pointer; its release is one step. */

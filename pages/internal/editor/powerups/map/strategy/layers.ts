@@ -94,7 +94,7 @@ export function drawingOf(shapes: readonly Shape[], mapStyle: string, draft?: Dr
   if (drawing?.layers !== layers) {
     const { lines, heads, labels } = buildShapeFC(shapes);
     const sources = { [source]: lines, [`${source}-heads`]: heads, [`${source}-labels`]: labels, draft: none };
-    drawing = { sources, layers, pressed: [hitLayer, 'shape-areas'], drawImage: arrowheadImage };
+    drawing = { sources, layers, pressed: [hitLayer, areaLayer], drawImage: arrowheadImage };
     built.set(shapes, drawing);
   }
   return draft ? { ...drawing, sources: { ...drawing.sources, draft: draftFeatures(draft) } } : drawing;
@@ -102,6 +102,7 @@ export function drawingOf(shapes: readonly Shape[], mapStyle: string, draft?: Dr
 
 /** Wider than the lines, so that these are easily met. */
 export const hitLayer = 'shape-hits';
+export const areaLayer = 'shape-areas';
 
 const [onLight, onDark] = [layersOn('#1f2925', '#ffffff'), layersOn('#ffffff', '#1f2925')];
 
@@ -132,7 +133,7 @@ function layersOn(text: string, halo: string): LayerSpecification[] {
   };
   const isPolygon = ['==', ['geometry-type'], 'Polygon'];
   return [
-    { id: 'shape-areas', source, type: 'fill', filter: isPolygon, paint: { 'fill-color': color, 'fill-opacity': 0.16 } },
+    { id: areaLayer, source, type: 'fill', filter: isPolygon, paint: { 'fill-color': color, 'fill-opacity': 0.16 } },
     { id: 'shape-lines', source, type: 'line', filter: isSolid, layout: round, paint: stroke },
     { id: 'shape-dashes', source, type: 'line', filter: ['!', isSolid], layout: round, paint: { ...stroke, 'line-dasharray': dashes } },
     { id: hitLayer, source, type: 'line', layout: round, paint: { 'line-width': ['+', 12, ['get', 'width']], 'line-opacity': 0 } },

@@ -5,6 +5,8 @@ import type { LngLat } from '#contract/maps.ts';
 import type { Shape } from '#contract/powerups/strategy-shapes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import type { LiveMap } from '../LiveMap.ts';
+import { areaLayer, hitLayer } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 const shapes = [
@@ -134,6 +136,32 @@ test('what a co-editor changes in a shape stays while somebody drags it', async 
   expect(depot).toMatchObject({ label: 'Store', color: '#16a34a', mood: 'calm' });
   expect((depot.coordinates as LngLat)[0]).toBeGreaterThan(10.5);
   expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('an area is moved by all that it covers, unless it covers all that shows', async () => {
+  standInForService();
+  const { map, enter, drag } = await openMap();
+  await enter();
+  const live = Reflect.get(map, 'live') as LiveMap;
+  const middle = () => map.findShape('port')?.coordinates as LngLat;
+  const from = middle();
+  const { x, y, width, height } = map.ground.getBoundingClientRect();
+  const at = () => live.pointAt({ clientX: x, clientY: y });
+  const place = await vi.waitUntil(() => {
+    for (let left = 20; left < width; left += 4)
+      for (let top = 60; top < height; top += 4) {
+        const point = { x: at().x + left, y: at().y + top };
+        if (live.nameAt(point, [areaLayer]) === 'port' && !live.nameAt(point, [hitLayer])) return [left, top] as const;
+      }
+    return undefined;
+  }, 30_000);
+  drag(place, [place[0] + 10, place[1]], [place[0] + 60, place[1]]);
+  expect(middle()[0]).toBeGreaterThan(from[0]);
+  const moved = middle();
+  map.editShape('port', { radiusKm: 9000 });
+  await vi.waitUntil(() => live.nameAt({ x: at().x + 2, y: at().y + 2 }, [areaLayer]) === 'port', 30_000);
+  drag(place, [place[0] + 10, place[1]], [place[0] + 60, place[1]]);
+  expect(middle()).toEqual(moved);
 });
 
 test('of two searches the last one counts, whichever answers first', async () => {

@@ -30,15 +30,25 @@ const Lines = Extension.create({
   addProseMirrorPlugins: () => [uniqueHeadings, copyButtons],
 });
 
-/** Links and the table of contents find a heading by its id. */
+/** Links and the table of contents find a heading by its id. A copy gets one of its own, wherever it stands. */
 const uniqueHeadings = new Plugin({
-  appendTransaction(changes, _before, { doc, tr }) {
+  appendTransaction(changes, { doc: before }, { doc, tr }) {
     if (!changes.some(({ docChanged }) => docChanged)) return null;
+    /** Where each heading stands that was there before. */
+    const places = new Map<string, number>();
+    before.descendants(({ type, attrs, isTextblock }, position) => {
+      if (type.name !== 'heading' || !attrs.id || places.has(attrs.id)) return !isTextblock;
+      const now = changes.reduce((at, { mapping }) => mapping.map(at), position);
+      if (doc.nodeAt(now)?.attrs.id === attrs.id) places.set(attrs.id, now);
+      return false;
+    });
     const ids = new Set<string>();
     doc.descendants(({ type, attrs, isTextblock }, position) => {
-      if (type.name === 'heading' && (!attrs.id || ids.has(attrs.id))) tr.setNodeAttribute(position, 'id', guidGenerator());
-      ids.add(attrs.id);
-      return !isTextblock;
+      if (type.name !== 'heading') return !isTextblock;
+      const isCopy = ids.has(attrs.id) || (places.get(attrs.id) ?? position) !== position;
+      if (!attrs.id || isCopy) tr.setNodeAttribute(position, 'id', guidGenerator());
+      else ids.add(attrs.id);
+      return false;
     });
     return tr.docChanged ? tr : null;
   },
