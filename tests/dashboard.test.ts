@@ -83,6 +83,24 @@ test('a document is made as a file, and opens again with its text', async () => 
   await editor.getByText('What we have learned').waitFor();
 });
 
+test('a project of the former site maps becomes a board, and stays in its place', async () => {
+  const { app, page, service, user } = await startDashboard([]);
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const node = (id: string, name: string, inside = '') =>
+    `<node status='none' name='${name}' id='${id}' url='' icon='' thumbnail='' thumbnailType='page'>${inside}</node>`;
+  const pages = node('home', 'Tea &amp; cake', `<children>${node('menu', 'Menu')}${node('visit', 'Visit us')}</children>`);
+  const data = `<sitemap size='medium'>${pages}</sitemap>`;
+  const old = { id: 'old', title: 'Café', projectType: 'app', drawingType: 'sitemap', spaceId: 'Research', data };
+  await projects.create(user, old);
+  await space(page, 'Research').click();
+  await page.getByRole('main').getByRole('button', { name: 'Café', exact: true }).dblclick();
+  await page.getByRole('alertdialog').getByText('Quazel SiteMap is shutting down soon and this project').waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const board = await app.page('mindcove-editorview');
+  for (const name of ['Tea & cake', 'Menu', 'Visit us']) await board.getByText(name, { exact: true }).first().waitFor();
+  await expectCards(page).toEqual(['Café', 'Café']);
+});
+
 test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
   const app = await startApplication();
   const path = join(app.profileFolder, 'Plan.wire');

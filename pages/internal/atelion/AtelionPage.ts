@@ -35,6 +35,7 @@ interface Listing {
     startWithAI(): Promise<void>;
     startWithPersona(persona: { readonly id: string; readonly name: string }): Promise<void>;
     startWithNewPersona(idea: string): Promise<void>;
+    convertSiteMap(project: QZ_Project): Promise<void>;
     openConvertMenu(button: HTMLElement): Promise<void>;
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;

@@ -8,6 +8,7 @@ import type { MenuItem } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
+import { isOldSiteMap } from '#subjects/files/kinds.ts';
 import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from './AtelionController.ts';
@@ -33,6 +34,7 @@ export class AtelionProjectController {
   async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false, key?: string): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
+    if (isOldSiteMap(project)) return this.openOnce(project.id, () => this.confirmSitemapConvert(project));
     if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
     if (project.projectType === 'pinpage') return this.openPinnedPage(project);
     if (project.projectType === 'powerup') return this.openPinnedPowerup(project);
@@ -54,6 +56,11 @@ export class AtelionProjectController {
       // Only now: the second click of a double click would hit another card.
       this.atelion.searchEverything('');
     });
+  }
+
+  /** The application that could open it is no more. */
+  confirmSitemapConvert(project: QZ_Project): Promise<void> {
+    return this.atelion.main.dashboardController.projectController.convertSiteMap(project);
   }
 
   /** A double click asks twice before there is a window. */

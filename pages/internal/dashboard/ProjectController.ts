@@ -51,6 +51,11 @@ export class ProjectController {
     return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject(unnamedBoards[1]));
   }
 
+  async convertSiteMap(project: QZ_Project): Promise<void> {
+    const { confirmSitemapConvert } = await import('#subjects/workspaces/create/site-maps.ts');
+    await confirmSitemapConvert(project, () => this.creator());
+  }
+
   startWithPersona({ id, name }: { readonly id: string; readonly name: string }): Promise<void> {
     return this.startOnce(async () => (await this.creator()).launchMindcoveWithConceptBuilder(id, name));
   }

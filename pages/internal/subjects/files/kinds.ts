@@ -13,6 +13,15 @@ export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLo
 /** What the service calls a project of each kind. */
 export const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
 
+/** A project of the former application for site maps. */
+export const isOldSiteMap = ({
+  projectType = '',
+  drawingType,
+}: {
+  readonly projectType?: string;
+  readonly drawingType?: string;
+}): boolean => drawingType === 'sitemap' && ['app', 'uidrawing'].includes(projectType);
+
 /** In page units. */
 export interface PageSize {
   readonly width: number;

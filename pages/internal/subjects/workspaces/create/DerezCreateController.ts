@@ -1,3 +1,4 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { requireAI } from '#common/utils/ai.ts';
@@ -13,6 +14,7 @@ import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
 import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
 import { KitListing, PowerupListing, SiteMapListing, TemplateListing } from './listings.ts';
+import { siteMapFrame } from './site-maps.ts';
 import { blankBoard, blankWireframe, type Start } from './starts.ts';
 
 /** What a workspace is called that is made for a first project. */
@@ -80,6 +82,15 @@ export class DerezCreateController {
   /** A board named after a persona of the library, who works on it. */
   launchMindcoveWithConceptBuilder(id: string, name: string): Promise<QZ_Project | undefined> {
     return this.createDirectly({ ...blankBoard, opening: { words: '', persona: id } }, name);
+  }
+
+  /** A board of the user's own company that shows what the project does, which stays unchanged. */
+  async launchMindcoveFromSitemap(project: QZ_Project): Promise<QZ_Project> {
+    const { company } = QZ_UserSession.getUser();
+    const start = { ...blankBoard, components: await siteMapFrame(project) };
+    const own = this.offeredSpaces('board').filter(({ clientid }) => !clientid || clientid === company);
+    const space = own.find(({ id }) => id === project.spaceId) ?? own[0] ?? (await (this.host.createSpace ?? createSpace)(firstSpace));
+    return this.create(start, project.title, space);
   }
 
   /** A board on which the AI drafts a persona first, for these words if there are any. */

@@ -6,7 +6,7 @@ import { shell } from '#common/shell.ts';
 import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
-import { withPages } from '#contract/records/SavedComponentRecord.ts';
+import { type DBComponentRecord, withPages } from '#contract/records/SavedComponentRecord.ts';
 import { blankProject, drawingTypes } from '../../files/kinds.ts';
 import type { NamedSpace } from '../../notices/LogController.ts';
 import { logs } from '../attempt.ts';
@@ -38,7 +38,7 @@ export async function makeProject(
   const company = space.clientid || user.company;
   const category = tradeloft ? start.id : kind === 'board' ? '' : 'featured';
   const eid = guidGenerator();
-  const page = isTemplate ? pageEntry(eid, start.name) : pagesOf(start.outline);
+  const page = isTemplate || start.components ? pageEntry(eid, start.name) : pagesOf(start.outline);
   const project = Object.assign(new QZ_Project(), {
     id,
     title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start),
@@ -54,7 +54,7 @@ export async function makeProject(
   });
   await QZ_ProjectManager.create(user, project);
   if ((start.id === blankWireframe.id || size) && !start.wish && !start.opening) noteNewWireframe(project.id);
-  if (isTemplate)
+  if (isTemplate || start.components)
     await fill(project, eid, start).catch(async (error) => {
       await withdraw(project);
       throw error;
@@ -68,9 +68,11 @@ export async function makeProject(
   return project;
 }
 
-/** The components of the template become the first page, or a page for each of its screens; its uploaded fonts are those of the project. */
+/** The components of the start or its template become the first page, or a page for each of its screens; its uploaded fonts are those of the project. */
 async function fill({ id, company, data: tree }: QZ_Project, eid: string, start: Start): Promise<void> {
-  const template = await QZ_WireframeStoreManager.loadDBComponent(start.id, { id }, false);
+  const template: Pick<DBComponentRecord, 'data' | 'screens' | 'customFonts'> | null = start.components
+    ? { data: start.components }
+    : await QZ_WireframeStoreManager.loadDBComponent(start.id, { id }, false);
   if (!template) throw new Error('This template is no longer in the store.');
   const user = QZ_UserSession.getUser();
   const screens = template.screens ?? [{ name: start.name, width: 0, height: 0, data: template.data }];

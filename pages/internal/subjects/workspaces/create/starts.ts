@@ -32,6 +32,8 @@ export interface Start {
   readonly opensOn?: 'sitemap' | 'styleguide';
   /** Its pages, as a site map of the store has them. */
   readonly outline?: string;
+  /** What lies on its first page, as that stores it. */
+  readonly components?: string;
   /** The project is nothing but this power-up. */
   readonly powerupId?: string;
   /** What Veka is asked as soon as it is open. */

@@ -17,6 +17,7 @@ import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
+import { isOldSiteMap } from '#subjects/files/kinds.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
@@ -55,6 +56,7 @@ export class DerezBarController {
 
   /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
+    if (isOldSiteMap(entry)) return (await import('./open-outside.ts')).openSiteMap(entry);
     if (!['uidrawing', 'pinpage', 'powerupproject'].includes(entry.projectType ?? ''))
       return (await import('./open-outside.ts')).openOutside(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);

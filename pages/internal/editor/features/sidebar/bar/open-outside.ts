@@ -25,6 +25,18 @@ export async function openOutside(entry: OutsideEntry): Promise<void> {
   await shell.openInSystemBrowser(Object.assign(new QZ_Project(), entry).appURL);
 }
 
+/** The application that drew it is no more; the user can have a board made of it. */
+export async function openSiteMap({ id, company = '' }: OutsideEntry): Promise<void> {
+  const { sidebarController: sidebar } = qz_main;
+  try {
+    const project = new QZ_Project().cast(await QZ_ProjectManager.getProjectInfoData(company, id));
+    const { confirmSitemapConvert } = await import('#subjects/workspaces/create/site-maps.ts');
+    if (sidebar) await confirmSitemapConvert(project, () => sidebar.creator());
+  } catch (error) {
+    tellProblem(error);
+  }
+}
+
 /** Beside the project that it was pinned from. */
 async function openPowerup({ id: referenceId, category = '', company = '' }: OutsideEntry): Promise<void> {
   const holder = await QZ_ProjectManager.getProjectInfoData(company, category).catch(tellProblem);

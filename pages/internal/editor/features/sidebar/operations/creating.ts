@@ -2,6 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
+import type { DerezCreateController } from '#subjects/workspaces/create/DerezCreateController.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asSpace } from '../records.ts';
@@ -10,18 +11,21 @@ import { asSpace } from '../records.ts';
 export const creatingOperations = {
   /** Offers this group first, or else that of the open board. `whenSure` runs before the window goes to the project. */
   async openCreateDialog(group?: string, whenSure?: () => Promise<unknown>): Promise<void> {
+    const project = await (await this.creator(group, whenSure)).openCreateDialog();
+    if (!project || this.bar.isLeaving) return;
+    const home = this.listing.homeGroupOf(project.spaceId);
+    if (home) this.revealProject(home, project.id);
+  },
+
+  async creator(group?: string, whenSure?: () => Promise<unknown>): Promise<DerezCreateController> {
     const gid = group ?? this.currentGroupId;
     const { DerezCreateController } = await keysWaitFor(import('#subjects/workspaces/create/DerezCreateController.ts'));
-    const creator = new DerezCreateController({
+    return new DerezCreateController({
       spaces: () => this.placesFrom(gid),
       openSpace: () => null,
       takesAllAnywhere: true,
       openProject: async (project, key) => void this.goToNew(project, key, whenSure),
     });
-    const project = await creator.openCreateDialog();
-    if (!project || this.bar.isLeaving) return;
-    const home = this.listing.homeGroupOf(project.spaceId);
-    if (home) this.revealProject(home, project.id);
   },
 
   async goToNew(project: QZ_Project, key?: string, whenSure?: () => Promise<unknown>): Promise<void> {
