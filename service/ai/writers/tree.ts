@@ -13,6 +13,7 @@ const kinds = { people: 'orgchart', work: 'wbs', pages: 'sitemap' } as const;
 export default writer({
   asked: ['QZ_TreeDiagram_ID'],
   answers: tree,
+  told: () => 'Of people the status is open or leaving, of work todo, doing, done or blocked, of pages draft, review, live or outdated.',
   reply({ title, kind, root }, { data }) {
     const write = ({ colour, sections = [], below = [], ...fields }: TreeNodeAnswer): TreeNode => ({
       id: crypto.randomUUID(),
