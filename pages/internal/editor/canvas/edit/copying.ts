@@ -79,6 +79,7 @@ export const copyingOperations = {
     const into = editor.currentGroupEdit ?? '';
     const add = (offset: Offset) => {
       const added = copy.addTo(page, offset, into);
+      page.frames?.lower(page.groupManager.componentsOf(added));
       for (const group of page.groupManager.groups) if (lackingSymbols?.has(group.symbolid)) detachSymbol(group);
       items.push(...(groupname === undefined || added.length < 2 ? added : [page.groupManager.join(added, into, groupname)]));
     };

@@ -1,6 +1,6 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
-import { outerBox } from '../../model/box-around.ts';
+import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -83,26 +83,57 @@ export class PageFrames {
 
   /** A new frame goes beneath what it could hold, also what is moved into it later. */
   levelFor(frame: QZ_Component): number {
-    const isGround = (other: QZ_Component) => areaOf(other) >= areaOf(frame) && (isFrame(other) || areOverlapping(other, frame));
-    return this.page.childComponents.data.findLastIndex((other) => other !== frame && !other.CONNECTOR && isGround(other)) + 1;
+    return this.page.childComponents.data.findLastIndex((other) => other !== frame && isGroundOf(frame, other)) + 1;
   }
 
-  /** What was moved into a frame from beneath comes to lie in it. `ways` says how far each component has come. */
-  takeIn(ways: ReadonlyMap<QZ_Component, Point>): void {
+  /** So do copied ones, but they take nothing out of other frames, and stay above what they were copied with and lay on. */
+  lower(copied: readonly QZ_Component[]): void {
+    const { page } = this;
+    for (const frame of copied.filter(isFrame)) {
+      const isFree = this.freeFor(frame);
+      const isCovered = (other: QZ_Component) => !other.CONNECTOR && areOverlapping(uprightBox(other), frame) && !isFree(other);
+      const beneath = page.childComponents.data.slice(0, page.childComponents.getItemIndex(frame));
+      page.place(frame, beneath.findLastIndex((other) => isGroundOf(frame, other) || isCovered(other)) + 1);
+    }
+  }
+
+  /**
+   * What was moved into a frame from beneath comes to lie in it, and so does what a frame was moved or enlarged over, unless another frame
+   * holds that. `ways` says how far each component has come, `growths` how much it has grown.
+   */
+  takeIn(ways: ReadonlyMap<QZ_Component, Readonly<Point>>, growths: ReadonlyMap<QZ_Component, Readonly<Size>>): void {
     const { page } = this;
     const { data: all } = page.childComponents;
-    for (const frame of all.filter(isFrame).filter((each) => each.isShown && !ways.has(each))) {
+    for (const frame of all.filter(isFrame).filter(({ isShown }) => isShown)) {
       const beneath = all.slice(0, all.indexOf(frame));
+      const [way, growth] = [ways.get(frame) ?? { x: 0, y: 0 }, growths.get(frame) ?? { width: 0, height: 0 }];
+      const frameBefore = {
+        x: frame.x - way.x,
+        y: frame.y - way.y,
+        width: frame.width - growth.width,
+        height: frame.height - growth.height,
+      };
+      const isFree = ways.has(frame) || growths.has(frame) ? this.freeFor(frame) : () => false;
       const hasEntered = (component: QZ_Component) => {
-        const way = ways.get(component);
-        if (!way || component.CONNECTOR) return false;
+        const { x, y } = ways.get(component) ?? { x: 0, y: 0 };
+        const movesAlong = x === way.x && y === way.y && !growth.width && !growth.height;
+        if (movesAlong || component.CONNECTOR || !areOverlapping(uprightBox(component), frame)) return false;
         const box = outerBox(itemIn(frame, component));
-        const before = { ...box, x: box.x - way.x, y: box.y - way.y };
-        return areaOf(box) < areaOf(frame) && liesMostlyIn(box, frame) && !liesMostlyIn(before, frame);
+        const before = { ...box, x: box.x - x, y: box.y - y };
+        const isNew = areaOf(box) < areaOf(frame) && liesMostlyIn(box, frame) && !liesMostlyIn(before, frameBefore);
+        return isNew && (ways.has(component) || isFree(component));
       };
       const entered = new Set(page.groupManager.componentsOf(this.withContents(beneath.filter(hasEntered))));
       for (const component of beneath.filter((each) => entered.has(each)).reverse()) page.place(component, all.indexOf(frame));
     }
+  }
+
+  /** Whether a component lies in no frame, or in one that holds this frame too. */
+  private freeFor(frame: Frame): (component: QZ_Component) => boolean {
+    const ownerOf = ownerFinder(new Order(this.page.childComponents.data));
+    const around = new Set<Frame | undefined>([undefined]);
+    for (let owner = ownerOf(frame); owner && !around.has(owner); owner = ownerOf(owner)) around.add(owner);
+    return (component) => around.has(ownerOf(component));
   }
 
   /** Stacks the frames anew that reach into one of these boxes. */
@@ -141,3 +172,7 @@ function itemIn(frame: Frame, child: QZ_Component): Owner {
   const group = rootGroupOf(child);
   return group && group !== rootGroupOf(frame) ? group : child;
 }
+
+/** What a frame lies on. */
+const isGroundOf = (frame: QZ_Component, other: QZ_Component): boolean =>
+  !other.CONNECTOR && areaOf(other) >= areaOf(frame) && (isFrame(other) || areOverlapping(other, frame));

@@ -177,3 +177,37 @@ test('what is moved into a section from beneath comes to lie in it, in the same 
   QZ_ChangeManager.execUndo();
   expect([box.x, page.childComponents.getItemIndex(box)]).toEqual([60, 0]);
 });
+
+test('a frame that is copied, moved or enlarged over notes shows them, but takes none out of another frame', async () => {
+  const { editor, page, put, left, right, box } = await open();
+  const note = await put('QZ_Note2', 900, 100, 100, 100);
+  const far = await put('QZ_Note2', 1150, 100, 100, 100);
+  const holders = () => [note, far, box].map((each) => page.frames?.ownerOf(each)?.eid);
+  editor.selectItems([right]);
+  await editor.editManager.duplicateComponent();
+  const [copy] = editor.getSelectedComponents() as [QZ_Section];
+  QZ_ChangeManager.edit([copy], () => copy.moveBy(0, 400));
+  expect(holders()).toEqual([undefined, undefined, left.eid]);
+  // As one that was copied before sections went beneath notes.
+  page.place(copy, page.childComponents.size() - 1);
+  QZ_ChangeManager.edit([copy], () => copy.moveBy(850 - copy.x, -400));
+  expect(holders()).toEqual([copy.eid, undefined, left.eid]);
+  QZ_ChangeManager.edit([copy], () => copy.resizeTo({ width: 500, height: 300 }));
+  expect(holders()).toEqual([copy.eid, copy.eid, left.eid]);
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.edit([copy], () => copy.moveBy(10 - copy.x, 0));
+  expect(holders()).toEqual([undefined, undefined, left.eid]);
+});
+
+test('a copy in place lies on the original with all it holds, and a copied section beneath the notes that lie there', async () => {
+  const { editor, page, put, left, box } = await open();
+  const note = await put('QZ_Note2', 700, 100, 100, 100);
+  editor.selectItems([left]);
+  editor.editManager.copyComponent();
+  await editor.editManager.pasteComponent(true);
+  const [copy] = editor.getSelectedComponents() as [QZ_Section];
+  expect([copy.children.length, copy.children.includes(box), left.children.includes(box)]).toEqual([1, false, true]);
+  await editor.editManager.pasteComponent(false, undefined, { x: 750, y: 150 });
+  const [over] = editor.getSelectedComponents() as [QZ_Section];
+  expect(page.frames?.ownerOf(note)).toBe(over);
+});

@@ -1,4 +1,4 @@
-import { areOverlapping, type Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { uprightBox } from '../box-around.ts';
 import { isGroup } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
@@ -43,23 +43,30 @@ export function keepGroupEnds(entries: readonly QZ_UndoDAO[]): void {
 
 /** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
 export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
-  const wayOf = (entry: QZ_UndoDAO) => {
-    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || entry.name !== 'ecoordinates') return [];
-    // As they are stored: some kinds reckon their box from another point.
-    const [old, now] = [entry.val, entry.obj.e2xml.settings.properties.ecoordinates] as [Partial<Point>, Partial<Point>];
-    return [[entry.obj, { x: (now.x ?? 0) - (old.x ?? 0), y: (now.y ?? 0) - (old.y ?? 0) }] as const];
-  };
+  const [ways, growths] = [differences(entries, 'ecoordinates'), differences(entries, 'esize')];
   const boxesOf = (entry: QZ_UndoDAO) => {
     if (entry instanceof QZ_PositionUndo) return [uprightBox(entry.obj)];
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj)) return [];
     const box = uprightBox(entry.obj);
-    return [box, ...wayOf(entry).map(([, way]) => ({ ...box, x: box.x - way.x, y: box.y - way.y }))];
+    const way = entry.name === 'ecoordinates' && ways.get(entry.obj);
+    return way ? [box, { ...box, x: box.x - way.x, y: box.y - way.y }] : [box];
   };
-  const ways = new Map(entries.flatMap(wayOf));
   const frames = openPage()?.frames;
-  frames?.takeIn(ways);
+  frames?.takeIn(ways, growths);
   layOnTop(new Set([...ways.keys()].filter(({ isSheet, GROUPID }) => isSheet && !GROUPID)));
   frames?.restackAt(entries.flatMap(boxesOf));
+}
+
+/** How far each component has come, or how much it has grown. As it is stored: some kinds reckon their box from another point. */
+function differences(entries: readonly QZ_UndoDAO[], name: 'ecoordinates' | 'esize'): Map<QZ_Component, Box> {
+  const found = new Map<QZ_Component, Box>();
+  for (const entry of entries) {
+    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || entry.name !== name) continue;
+    const [old, now] = [entry.val, entry.obj.e2xml.settings.properties[name]] as [Partial<Box>, Partial<Box>];
+    const by = (side: keyof Box) => (now[side] ?? 0) - (old[side] ?? 0);
+    found.set(entry.obj, { x: by('x'), y: by('y'), width: by('width'), height: by('height') });
+  }
+  return found;
 }
 
 /** Sheets that were moved come above those on which they lie now, and keep their order. */
