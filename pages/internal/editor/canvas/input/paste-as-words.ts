@@ -1,6 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { writtenText } from '../../components/base/layers.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { inRows } from '../../model/in-rows.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
 
 /** The `paste` of a text or a table: of copied components it takes the words, as their markup would show its source. */
@@ -27,12 +27,4 @@ async function wordsOf(copied: string): Promise<string[]> {
   const copy = await readCopy(copied).catch(() => null);
   const components = copy?.createComponents().filter((component) => writtenText(component).trim()) ?? [];
   return inRows(components).map((component) => writtenText(component).trim());
-}
-
-/** What begins before the middle of the row's first one stands in its row. */
-function inRows(components: readonly QZ_Component[]): QZ_Component[] {
-  const [first, ...others] = components.toSorted((one, other) => one.y - other.y);
-  if (!first) return [];
-  const isInRow = ({ y }: QZ_Component) => y < first.y + first.height / 2;
-  return [...[first, ...others.filter(isInRow)].sort((one, other) => one.x - other.x), ...inRows(others.filter((each) => !isInRow(each)))];
 }

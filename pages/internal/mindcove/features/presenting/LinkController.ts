@@ -2,7 +2,10 @@ import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
+import type { Frame } from '#editor/components/sections/Frame.ts';
+import { overlapOf } from '#editor/components/sections/holding.ts';
 import { outerBox } from '#editor/model/box-around.ts';
+import { inRows } from '#editor/model/in-rows.ts';
 import { type Action, actionsOf, type EventId } from '#editor/model/interactions.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
@@ -68,20 +71,41 @@ export class LinkController {
     }
   }
 
-  /** An arrow key follows the link that leads that way. Without one, right and down go on, and left and up go back. */
+  /**
+   * An arrow key follows the link that leads that way. Without one, right and down go on, and left and up go back. Where the board has no
+   * links, they go through its sections as one reads them.
+   */
   step(side: Side): void {
     if (isWatching()) return;
+    const isOnward = side === 'isRight' || side === 'isBottom';
+    if (this.internalLinks.length === 0) {
+      this.stepThroughSections(isOnward ? 1 : -1);
+      return;
+    }
     const sources = this.slideLinks;
     const leads = (source: Owner) => {
       const target = findLinked(this.editor, linkOf(source)?.compid);
       return target !== null && getRelativeDirection(outerBox(source), outerBox(target))[side];
     };
-    const isOnward = side === 'isRight' || side === 'isBottom';
     const first = isOnward && this.firstSlide;
     const source = sources.find(leads) ?? (isOnward ? sources[0] : undefined);
     if (first) this.show(first);
     else if (source) this.openLink(source);
     else if (!isOnward) this.goBackInHistory();
+  }
+
+  /** Whoever sees none of them large begins with the first. */
+  private stepThroughSections(by: 1 | -1): void {
+    const { editor } = this;
+    const frames = editor.page?.frames?.childrenByFrame();
+    const inside = new Set([...(frames?.values() ?? [])].flat());
+    const sections = inRows([...(frames?.keys() ?? [])].filter((frame) => frame.isShown && !inside.has(frame)));
+    const seen = editor.areaAround(0);
+    const isLarge = (section: Box) => 3 * overlapOf(section, seen) > seen.width * seen.height;
+    const shown = editor.focusComp ?? this.slide;
+    const at = shown ? sections.indexOf(shown as Frame) : sections.findIndex(isLarge);
+    const next = sections[at === -1 ? 0 : at + by];
+    if (next) this.show(next);
   }
 
   addToLinkHistory(cid: string): void {

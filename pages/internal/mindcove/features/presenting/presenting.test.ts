@@ -70,6 +70,30 @@ test('arrow keys step between linked sections and back, past one that is gone', 
   expect(qz_main.linkController?.goBackInHistory()).toBe(false);
 });
 
+test('without links the arrow keys go through the sections as one reads them, also from where one has scrolled to', async () => {
+  const frame = (id: string, x: number, y: number) => section(id, x).replace('y="0"', `y="${y}"`);
+  const inner = frame('inner', 2050, 100).replace('w="600" h="400"', 'w="100" h="100"');
+  const { editor } = await openTestBoard(frame('third', 0, 1000) + frame('second', 2000, 0) + frame('first', 0, 20) + inner);
+  editor.zoomTo(0.2);
+  editor.centerOn({ x: 1300, y: 700 });
+  const middle = () => [editor.viewCenter.x, editor.viewCenter.y].map(Math.round);
+  await userEvent.keyboard('{Control>}p{/Control}');
+  for (const [key, place] of [
+    ['ArrowRight', [300, 220]],
+    ['ArrowRight', [2300, 200]],
+    ['ArrowDown', [300, 1200]],
+    ['ArrowRight', [300, 1200]],
+    ['ArrowLeft', [2300, 200]],
+  ] as const) {
+    await userEvent.keyboard(`{${key}}`);
+    await expect.poll(middle).toEqual(place);
+  }
+  editor.canvas.holder.dispatchEvent(new WheelEvent('wheel'));
+  editor.centerOn({ x: 310, y: 230 });
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(middle).toEqual([2300, 200]);
+});
+
 test('who sees all slides begins with the first one', async () => {
   const { editor, middle } = await open();
   editor.zoomTo(0.2);
