@@ -160,6 +160,17 @@ test('lines pasted over a section lie in it as a whole', async () => {
   expect([ends.length, Math.max(...ends)]).toEqual([4, 5420]);
 });
 
+test('a program that is pasted is one text, as it was written', async () => {
+  const { editor, page } = await openTestBoard();
+  const program = ['if (late) {', '  wait();', '', '  go();', '}'];
+  await pasteText(editor, `\n${program.join('\n')}\n`, { x: 5300, y: 5350 });
+  expect(shown()).toEqual([`Text ${program.join('<br>').replaceAll('  ', '\u00a0 ')}`]);
+  const [text] = page.childComponents.data;
+  expect(new DOMParser().parseFromString(page.formXML(), 'text/xml').querySelector('[name=text]')?.textContent).toBe(
+    Reflect.get(text ?? {}, 'text'),
+  );
+});
+
 test('lines that have no room in a section lie beneath what is there, and the section grows', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="5000" y="5000" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section + storedNote('a', 5200, 5060));

@@ -11,18 +11,17 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isTabular, parseTable } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
 import { roomForPaste } from '../edit/paste-place.ts';
+import { areNotes } from './are-notes.ts';
 import { pasteDrawing } from './paste-drawing.ts';
 
-/** More words than this stand better in a text than on a note, and more lines too. */
-const most = { letters: 280, notes: 60 };
 const [gap, inRow] = [16, 5];
 
 /** `place` is the middle of what comes. */
 export async function pasteText(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
-  const words = text.trim();
-  if (!words || (await pasteDrawing(editor, words, place))) return;
-  const lines = words.split(/\s*[\r\n]+\s*/);
-  const areCells = isTabular(text) || (lines.length === 1 && words.includes('\t'));
+  // The first line may be indented as the others are.
+  const words = text.replace(/^(?:[^\S\r\n]*[\r\n]+)+/, '').trimEnd();
+  if (!words || (await pasteDrawing(editor, words.trim(), place))) return;
+  const areCells = isTabular(text) || /^[^\r\n]*\t[^\r\n]*$/.test(words.trim());
   const [selected, other] = editor.selectedItems;
   if (areCells && !other && isChart(selected)) {
     const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
@@ -35,7 +34,7 @@ export async function pasteText(editor: EditorController, text: string, place: R
     return arePasted ? undefined : (await import('./paste-table.ts')).pasteTable(editor, text, place);
   }
   const { page } = editor;
-  const made = await Promise.all(piecesOf(lines, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
+  const made = await Promise.all(piecesOf(words, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
   const components = made.filter((component) => component !== null);
   if (!editor.isEditing || editor.page !== page || components.length === 0) return;
   QZ_ChangeManager.edit([components], () => lay(editor, components, place, findRoom));
@@ -44,14 +43,19 @@ export async function pasteText(editor: EditorController, text: string, place: R
 
 const isChart = (item: object | undefined): item is Chart => item !== undefined && 'CHART' in item;
 
-/** On a board each line is a note of its own. Addresses show what they lead to. A text is no wider than there is room. */
-function piecesOf(lines: readonly string[], room: number): { readonly type: string; readonly [name: string]: unknown }[] {
+/** On a board each short line is a note of its own. Addresses show what they lead to. A text is no wider than there is room. */
+function piecesOf(words: string, room: number): { readonly type: string; readonly [name: string]: unknown }[] {
+  const lines = words.split(/\s*[\r\n]+\s*/);
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
-  const areNotes = qz_main.IDEAMODE && lines.length <= most.notes && lines.every(({ length }) => length <= most.letters);
-  if (areNotes) return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(itemsOf(line)[0] ?? line) }));
-  const width = Math.min(room, lines.join().length > 60 ? 480 : 240);
-  return [{ type: 'QZ_Text', text: lines.map(htmlEncode).join('<br>'), esize: { width, height: 24 } }];
+  if (qz_main.IDEAMODE && areNotes(words))
+    return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(itemsOf(line)[0] ?? line) }));
+  const width = Math.min(room, words.length > 60 ? 480 : 240);
+  const text = words.split(/\r\n?|\n/).map(asWritten);
+  return [{ type: 'QZ_Text', text: text.join('<br>'), esize: { width, height: 24 } }];
 }
+
+/** With its indentation, of which markup would show one space. */
+const asWritten = (line: string): string => htmlEncode(line.trimEnd().replaceAll('\t', '    ')).replace(/^ | (?= )/g, '\u00a0');
 
 async function make(editor: EditorController, type: string, values: object): Promise<QZ_Component | null> {
   const component = await editor.newComponent(type);
