@@ -41,3 +41,10 @@ export function getRotatedSize(x: number, y: number, width: number, height: numb
   const rotatedHeight = height * cos + width * sin;
   return { x: x + (width - rotatedWidth) / 2, y: y + (height - rotatedHeight) / 2, width: rotatedWidth, height: rotatedHeight };
 }
+
+/** The area that both cover. A straight line counts by its length. */
+export function overlapOf(box: Readonly<Box>, clip: Readonly<Box>): number {
+  const shared = (start: 'x' | 'y', size: 'width' | 'height') =>
+    Math.max(0, Math.min(box[start] + (box[size] || 1), clip[start] + clip[size]) - Math.max(box[start], clip[start]));
+  return shared('x', 'width') * shared('y', 'height');
+}

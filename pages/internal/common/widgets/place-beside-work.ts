@@ -1,4 +1,5 @@
 import { clamp } from '#contract/clamp.ts';
+import { overlapOf } from '../utils/geometry.ts';
 
 /** On the element that lies over what the user has selected, wherever that is drawn. */
 export const markWork = (element: HTMLElement): void => element.setAttribute(mark, '');
@@ -11,7 +12,7 @@ export function placeBesideWork(element: HTMLElement, anchor: Element): void {
   Object.assign(element.style, { positionArea: '', left: '', top: '', margin: '' });
   const work = [...document.querySelectorAll(`[${mark}]`)].at(-1)?.getBoundingClientRect();
   const own = element.getBoundingClientRect();
-  if (!work || !shared(own, work)) return;
+  if (!work || !overlapOf(own, work)) return;
   const button = anchor.getBoundingClientRect();
   const { width, height } = own;
   const lefts = [
@@ -32,15 +33,8 @@ export function placeBesideWork(element: HTMLElement, anchor: Element): void {
   );
   const farness = (place: DOMRect) => {
     const distance = Math.hypot(place.x + width / 2 - button.x, place.y + height / 2 - button.y);
-    return distance + 3000 * (shared(place, work) / (width * height)) + (shared(place, button) ? 3000 : 0);
+    return distance + 3000 * (overlapOf(place, work) / (width * height)) + (overlapOf(place, button) ? 3000 : 0);
   };
   const { x, y } = places.reduce((best, place) => (farness(place) < farness(best) ? place : best));
   Object.assign(element.style, { positionArea: 'none', left: `${x}px`, top: `${y}px`, margin: '0' });
-}
-
-/** The area that both cover. */
-function shared(one: DOMRect, other: DOMRect): number {
-  const width = Math.min(one.right, other.right) - Math.max(one.left, other.left);
-  const height = Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top);
-  return Math.max(0, width) * Math.max(0, height);
 }

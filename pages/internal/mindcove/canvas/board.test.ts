@@ -209,6 +209,22 @@ test.each([
   expect(pasteFitsInFrame(copies as never, { eid: 'frame', width: 100, height: 50 } as never) !== null).toBe(fit);
 });
 
+test('the quick toolbar leaves the headings free of a Kanban board that fills the view', async () => {
+  const { editor } = await openTestBoard();
+  const kanban = await editor.invokeComponent('QZ_Kanban_ID', 'new', 5000, 5000, {
+    values: { autoSize: false, esize: { width: 924, height: 1500 } },
+  });
+  editor.centerOn({ x: 5462, y: 5390 });
+  await nextFrame();
+  const bar = screen.getByRole('toolbar', { name: 'Quick settings' });
+  await expect.element(bar).toBeVisible();
+  const heading = screen.getByText('To Do', { exact: true }).element().getBoundingClientRect();
+  const tools = screen.getByRole('toolbar', { name: 'Board tools' }).element().getBoundingClientRect();
+  expect([kanban?.onPage !== null, heading.top > 0]).toEqual([true, true]);
+  await expect.poll(() => bar.element().getBoundingClientRect().top > heading.bottom + 100).toBe(true);
+  expect(bar.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(tools.top);
+});
+
 test('the full panel opens on request; the pinned toolbar spans the board, also in the next window', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, overlapOf } from '#common/utils/geometry.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
@@ -63,10 +63,3 @@ function liesIn({ box, hasFrame }: Piece, frame: Frame, clip: Box): boolean {
 }
 
 export const liesMostlyIn = (box: Box, frame: Readonly<Box>): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);
-
-/** A straight line counts by its length. */
-export function overlapOf(box: Box, clip: Box): number {
-  const shared = (start: 'x' | 'y', size: 'width' | 'height') =>
-    Math.max(0, Math.min(box[start] + (box[size] || 1), clip[start] + clip[size]) - Math.max(box[start], clip[start]));
-  return shared('x', 'width') * shared('y', 'height');
-}

@@ -1,9 +1,13 @@
 import { html, render } from 'lit';
+import { type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { markWork } from '#common/widgets/place-beside-work.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Stage } from '#stage/Stage.ts';
+
+/** From the selection, in pixels: its handles lie between. */
+const distance = 40;
 
 /** Floats above what is selected in a drawing. The browser keeps it there while the board scrolls. */
 export class SelectionBar {
@@ -36,9 +40,34 @@ export class SelectionBar {
     const place = { left: box.x - area.x, top: top - area.y, width: box.width, height: foot - top };
     for (const [name, length] of Object.entries(place)) anchor.style.setProperty(name, `${length}px`);
     render(html`${tools()}`, element);
-    if (element.isConnected) return;
-    editor.canvas.outlines.append(anchor);
-    editor.canvas.floats.append(element);
+    if (!element.isConnected) {
+      editor.canvas.outlines.append(anchor);
+      editor.canvas.floats.append(element);
+    }
+    this.keepClear({ ...box, y: top, height: foot - top });
+  }
+
+  /** Above the selection, or below it where less of the drawing lies. */
+  private keepClear(selected: Box): void {
+    const { offsetWidth: width, offsetHeight: height } = this.element;
+    const x = selected.x + (selected.width - width) / 2;
+    const above = { x, y: selected.y - distance - height, width, height };
+    const below = { ...above, y: selected.y + selected.height + distance };
+    const beside = this.thingsAround(selected);
+    const covered = (place: Box) => beside.reduce((sum, thing) => sum + overlapOf(thing, place), 0);
+    this.element.classList.toggle('is-below', covered(below) < covered(above));
+  }
+
+  /** What lies near the selection, in what holds it and around that, but not under it. */
+  private thingsAround(selected: Box): Box[] {
+    const { selection, scene, view } = this.stage;
+    const own = new Set(selection.ids);
+    const around: Box[] = [];
+    for (let thing = selection.things[0]; thing; thing = thing.parent === undefined ? undefined : scene.find(thing.parent)) {
+      const others = scene.childrenOf(thing.parent).filter(({ id, isHidden }) => !own.has(id) && !isHidden);
+      around.push(...others.map((other) => view.boxInWindow(other)).filter((box) => !holds(box, selected)));
+    }
+    return around;
   }
 
   /** So much of the foot of the canvas belongs to something else, in pixels. */

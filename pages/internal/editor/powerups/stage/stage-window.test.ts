@@ -61,6 +61,20 @@ test('the tools are there while somebody is inside, and keys right after a click
   await expect.poll(() => [getDockedBar(), document.querySelector('.stage-toolbar, .stage-bar')]).toEqual([undefined, null]);
 });
 
+test('the small bar stands above what is selected, or below where something lies above', async () => {
+  const { at, drag } = await openDesign();
+  const isAboveText = async () => {
+    await drag(at(400, 530));
+    await nextFrame();
+    const topOf = (name: string) => document.querySelector(name)?.getBoundingClientRect().top ?? Number.NaN;
+    return topOf('.stage-bar') < topOf('.stage-anchor');
+  };
+  expect(await isAboveText()).toBe(false);
+  await drag(at(250, 360));
+  await userEvent.keyboard('{Delete}');
+  expect(await isAboveText()).toBe(true);
+});
+
 test('a text is written where it stands, in place of what was drawn there', async () => {
   const { design, at, doubleClick, drag, element } = await openDesign();
   await doubleClick(at(400, 530));

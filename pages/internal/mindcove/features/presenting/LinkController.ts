@@ -1,9 +1,8 @@
-import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
 import type { Frame } from '#editor/components/sections/Frame.ts';
-import { overlapOf } from '#editor/components/sections/holding.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import { inRows } from '#editor/model/in-rows.ts';
 import { type Action, actionsOf, type EventId } from '#editor/model/interactions.ts';
