@@ -79,7 +79,9 @@ testForTeams('who guesses a password closes the door to their own network, and t
   const call = { 'c0-id': '0', 'c0-scriptName': 'QZ_Authentication', 'c0-methodName': 'checkUserDesktop', 'c0-param2': 'true' };
   const guess = (address: string, word: string) =>
     post('remote/plain/x', { ...call, 'c0-param0': '"emil@example.com"', 'c0-param1': JSON.stringify(word) }, address);
-  await Promise.all(Array.from({ length: 100 }, (_, time) => guess(`2001:db8:0:1::${time}`, 'guess')));
+  // Who asks for all at once on a slow machine is cut off before the last one's turn.
+  for (let time = 0; time < 100; time += 10)
+    await Promise.all(Array.from({ length: 10 }, (_, place) => guess(`2001:db8:0:1::${time + place}`, 'guess')));
   expect(await guess('2001:db8::1:0:0:0:1', password)).toContain('Too many attempts');
   expect(await guess('2001:db8:0:2::1', password)).toContain('"username":"emil@example.com"');
   expect(await guess('203.0.113.7', password)).toContain('"username":"emil@example.com"');

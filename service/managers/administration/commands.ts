@@ -19,10 +19,11 @@ export const commands: Record<string, Command> = {
       isActive ? (isVerified ? 'member' : 'not confirmed') : 'closed',
       lastUse ? `here ${new Date(lastUse).toISOString().slice(0, 10)}` : 'signed out',
     ]);
+    const widths = rows.reduce((most, row) => row.map((cell, column) => Math.max(cell.length, most[column] ?? 0)), [0]);
     return rows
       .map((row) =>
         row
-          .map((cell, column) => cell.padEnd(Math.max(...rows.map((each) => each[column]?.length ?? 0))))
+          .map((cell, column) => cell.padEnd(widths[column] ?? 0))
           .join('  ')
           .trimEnd(),
       )
