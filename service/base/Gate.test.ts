@@ -65,7 +65,10 @@ testForTeams('one password tried at many accounts ends soon, but not for whoever
   const known = { from, headers: { Cookie: cookies }, body: signIn(ada, 'correct horse') };
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
   const guesses = Array.from({ length: 90 }, (_, index) => signIn({ username: `user${index}@example.com` }, 'Summer2026'));
-  const answers = await Promise.all(guesses.map((body) => ask('remote/plain/x', { from, body })));
+  const answers: { answer: string }[] = [];
+  // Who asks for all at once on a slow machine is cut off before the last one's turn.
+  while (guesses.length > 0)
+    answers.push(...(await Promise.all(guesses.splice(0, 10).map((body) => ask('remote/plain/x', { from, body })))));
   expect(answers.filter(({ answer }) => answer.includes('Too many attempts')).length).toBeGreaterThan(25);
   expect((await ask('remote/plain/x', { from, body: known.body })).answer).toContain('Too many attempts');
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
