@@ -23,3 +23,9 @@ export interface FoundPhotos {
   total: number;
   results: Photo[];
 }
+
+/** Which searches for pictures the service has a server for. */
+export interface PictureSearches {
+  readonly photos: boolean;
+  readonly web: boolean;
+}

@@ -1,7 +1,10 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
@@ -145,4 +148,29 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await editor.getByText('Select image to copy its link').waitFor();
   await Promise.all([glimpse(editor, 'Copied to clipboard'), button(editor, 'image.png').click()]);
   await editor.getByRole('dialog', { name: 'HTML code' }).waitFor();
+});
+
+test('a picture that is found on the web comes into the library; sources that are not set up say so', async () => {
+  const server = createServer((request, response) => {
+    if (request.url === '/hills.png') return void response.setHeader('Content-Type', 'image/png').end(screenshot);
+    const here = `http://${request.headers.host}`;
+    response.end(JSON.stringify({ results: [{ title: 'Hills', url: `${here}/page`, img_src: `${here}/hills.png` }] }));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const search = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const app = await startApplication({ settings: { QZ_AI_SEARCH: search, QZ_FETCH_PRIVATE: 'true' } });
+  const { editor } = await openProject(app);
+  await button(editor, 'Images').click();
+  await button(editor, 'Other sources').click();
+  const items = editor.getByRole('menuitem');
+  await items.first().waitFor();
+  const names = ['Import from DropBox', 'Import from Google Drive', 'Web image search', 'Stock photography', 'Global Image Manager'];
+  await expect.poll(async () => (await items.allInnerTexts()).map((text) => text.split('\n')[0])).toEqual([...names, 'Generate with AI']);
+  expect(await editor.getByRole('menuitem', { name: 'Stock photography' }).getAttribute('aria-disabled')).toBe('true');
+  await editor.getByRole('menuitem', { name: 'Web image search' }).click();
+  await editor.getByRole('searchbox', { name: 'Search pictures' }).fill('hills');
+  await editor.getByRole('button', { name: 'Hills, by 127.0.0.1' }).waitFor();
+  await editor.getByRole('button', { name: 'Hills, by 127.0.0.1' }).click();
+  await button(editor, 'Hills.png').waitFor();
 });

@@ -6,6 +6,7 @@ import { projectFolder } from '../../store/Files.ts';
 import { filesOf, listLibrary } from './library.ts';
 import { MissingSizes } from './MissingSizes.ts';
 import { outsidePictures } from './outside.ts';
+import { pictureSearch } from './search.ts';
 
 /** The image libraries of projects. Pictures arrive by the upload of `files.ts`. */
 export default {
@@ -27,7 +28,7 @@ export default {
       CREATE INDEX imagesWithoutSizes ON images (createDate) WHERE hasSizes = 0 AND type = 'image';`,
   },
 
-  paths: outsidePictures,
+  paths: { ...outsidePictures, ...pictureSearch },
 
   calls: {
     QZ_ImageManager: answer(QZ_ImageManager, {

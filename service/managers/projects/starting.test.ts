@@ -93,6 +93,27 @@ test('the photo search needs its key, and gives it to no other host', async () =
   ]);
 });
 
+test('pictures of the web are found by the search server, if there is one', async () => {
+  const asked: string[] = [];
+  const picture = { title: 'Sea', url: 'https://sea.example/page', img_src: 'https://sea.example/a.jpg', thumbnail_src: '/small' };
+  const server = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    response.end(JSON.stringify({ results: [picture, { ...picture, img_src: 'javascript:alert(1)' }] }));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const search = () => get('powerups/pictures/web?query=sea&page=2');
+  vi.stubEnv('QZ_AI_SEARCH', '');
+  expect([(await search()).status, await (await get('powerups/pictures/searches')).json()]).toMatchObject([404, { web: false }]);
+  vi.stubEnv('QZ_AI_SEARCH', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  const { img_src: address } = picture;
+  expect(await (await search()).json()).toEqual({
+    total: 1,
+    results: [{ id: address, description: 'Sea', photographer: 'sea.example', thumbnailURL: address, downloadUrl: address }],
+  });
+  expect(asked).toEqual(['/search?q=sea&categories=images&format=json&pageno=2']);
+});
+
 test("labels count and list the user's projects of all places, and are nobody else's", async () => {
   const [hers, his] = [grace, ada].map((user) => service.manager<QZ_LabelManager>('QZ_LabelManager', user)) as [
     QZ_LabelManager,

@@ -3,8 +3,10 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { counted, sizeText } from '#common/utils/amounts.ts';
 import { checkBox, choice, dropDown, toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { busyLine, progressBar } from '#common/widgets/progress.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
+import { powerupItems } from '../../window/powerup-items.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult, QZ_PageExport } from './ExportState.ts';
 import { formats } from './formats/formats.ts';
@@ -40,9 +42,20 @@ export function screenFooter(exports: ExportController): unknown {
   }
   const offersSelection = exportType === 'images' && !include2x && !editor.VIEWER && editor.componentSelect.length > 0;
   return html`${offersSelection ? button('Export selected', () => exports.exportComponentAsImage(), 'export-aside') : nothing}
+    ${exportType === 'images' && !qz_main.FILEMODE && editor.hasFeature('powerupController') ? html`<button class="qz-btn is-large export-aside" aria-haspopup="menu" @click=${showPowerups(exports)}>Power-ups</button>` : nothing}
     ${exportType === 'pdf' && !exports.isWholeBoard ? button('Open page only', () => exports.exportPDFText(), 'export-aside') : nothing}
     ${close}${button(label, () => exports.exportList(), 'is-main')}`;
 }
+
+/** They make something else of the pictures. */
+const powerups = { mockupgenerator: 'Mockup generator', annotateexport: 'Annotate export', visualizehotspots: 'Visualize hotspots ' };
+
+const showPowerups =
+  ({ editor, dialog }: ExportController) =>
+  async ({ currentTarget: button }: Event) => {
+    const items = await powerupItems(editor, powerups, () => dialog?.close());
+    openMenu(button as HTMLElement, items);
+  };
 
 const button = (label: string, press: () => unknown, kind = '') =>
   html`<button class="qz-btn is-large ${kind}" @click=${press}>${label}</button>`;

@@ -5,6 +5,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placing } from '../../canvas/input/start-placing.ts';
 import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
+import type { SourceNames } from './sources.ts';
 
 /** A file that has just joined the library. */
 export type Stored = PictureFile & { readonly image: QZ_Image };
@@ -26,6 +27,15 @@ export class LibraryState {
   readonly pictureTypes = pictureTypes;
   /** What its texts call an entry and the project. */
   readonly words = { entry: 'image', project: 'wireframes', search: 'images' };
+  /** What its menu of other sources holds, in this order. */
+  readonly sources: SourceNames = {
+    dropbox: 'Import from DropBox',
+    gdrive: 'Import from Google Drive',
+    bing: 'Web image search',
+    unsplash: 'Stock photography',
+    globalimage: 'Global Image Manager',
+    ai: 'Generate with AI',
+  };
   /** How far up and left of the pointer a dropped file has its corner, in page units. */
   readonly dropOffset: number = 0;
   /** The picture that is being dragged out of the library. */

@@ -9,25 +9,14 @@ import { searchField } from '#common/widgets/controls.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
-import { notice } from '#common/widgets/notice.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { busyLine, progressBar, skeleton } from '#common/widgets/progress.ts';
 import { withoutEnding } from '#contract/records/ImageRecord.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
 import { draggedPicture } from './feature.ts';
 import type { ImageController } from './ImageController.ts';
 import { isPicture } from './placing.ts';
 
 const panelId = 'qzNavImagesBtn';
-
-/** Each is a power-up, which a service has in its store or not. */
-const sources = {
-  dropbox: 'Import from DropBox',
-  gdrive: 'Import from Google Drive',
-  bing: 'Web image search',
-  unsplash: 'Stock photography',
-  globalimage: 'Global Image Manager',
-};
 
 /** The library as a side panel and as a dialog. */
 export const viewOperations = {
@@ -85,22 +74,26 @@ export const viewOperations = {
 
   panelTools(): unknown {
     if (!this.editor.EDITOR) return nothing;
-    const source = ([id, label]: [string, string]) => ({
-      label,
-      run: async () => {
-        const powerups = await this.editor.use('powerupController');
-        if (await powerups?.openPowerupbyID(id)) Object.assign(powerups as object, { powerupFromImageSection: true });
-        else notice(`“${label}” cannot be reached from here: this service does not offer it`);
-      },
-    });
-    const generate = async () => (await aiTools(this.editor)).openToolType('generate_image');
-    const items = [
-      ...Object.entries(sources).map(source),
-      this.editor.hasFeature('aiToolPanels') && { label: 'Generate with AI', run: () => void generate() },
-    ];
-    const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
-    return html`${qz_main.FILEMODE ? nothing : html`<button class="qz-tool is-small" aria-label="Other sources" @click=${showSources}>${icon('world')}</button>`}
+    return html`${this.sourcesButton()}
       <button class="qz-tool is-small" aria-label="Upload images" @click=${() => this.uploadAnd((image) => this.waiting?.answer(image))}>${icon('upload')}</button>`;
+  },
+
+  /** What offers pictures from elsewhere. */
+  sourcesButton(): unknown {
+    const show = async ({ currentTarget: button }: Event) => {
+      const { sourceItems } = await import('./sources.ts');
+      const take = async (file: File) => {
+        const stored = await this.addFiles([file])[0];
+        if (stored) this.waiting?.answer(stored.image);
+      };
+      openMenu(
+        button as HTMLElement,
+        await sourceItems(this.sources, { editor: this.editor, take, generate: () => this.createWithAI('') }),
+      );
+    };
+    return qz_main.FILEMODE
+      ? nothing
+      : html`<button class="qz-tool is-small" aria-label="Other sources" aria-haspopup="menu" @click=${show}>${icon('world')}</button>`;
   },
 
   panelContent(): unknown {

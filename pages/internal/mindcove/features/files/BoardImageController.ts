@@ -45,6 +45,15 @@ export class BoardImageController extends ImageController {
   override readonly kinds: readonly FileKind[] = ['image', 'video', 'audio', 'model', 'pdf'];
   override readonly pictureTypes = boardPictureTypes;
   override readonly words = { entry: 'asset', project: 'project', search: 'files' };
+  override readonly sources = {
+    here: 'Used Assets',
+    globalimage: 'Global Image Manager',
+    ai: 'Generate with AI',
+    dropbox: 'From DropBox',
+    gdrive: 'From Google Drive',
+    bing: 'Web image search',
+    unsplash: 'Stock photography',
+  };
   override readonly dropOffset = 50;
 
   constructor(editor: BoardController) {
@@ -65,6 +74,7 @@ export class BoardImageController extends ImageController {
     const { editor } = this;
     const canAsk = editor.EDITOR && editor.rights.mayUpload && editor.hasFeature('hvoController') && !qz_main.FILEMODE;
     return [
+      editor.EDITOR && editor.rights.mayUpload ? this.sourcesButton() : nothing,
       canAsk
         ? html`<button class="qz-tool is-small" aria-label="Generate with AI" @click=${() => this.createWithAI()}>${icon('sparkles')}</button>`
         : nothing,

@@ -1,6 +1,7 @@
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { fetchFromService } from '#common/remote.ts';
-import type { FoundPhotos, Photo } from '#contract/covers.ts';
+import type { FoundPhotos, Photo, PictureSearches } from '#contract/covers.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { type ChosenPicture, measure } from './pictures.ts';
 
@@ -14,17 +15,49 @@ export class PhotoSearch extends PagedListing<Photo> {
     const query = this.searchText;
     const paging = { page: String(page), per_page: String(photoListPageLimit) };
     if (!query) {
-      const items = await ask<Photo[]>('spacephotos', { ...paging, order_by: photoListPageOrder }, signal);
+      const items = await ask<Photo[]>('unsplash/spacephotos', { ...paging, order_by: photoListPageOrder }, signal);
       return { items, isLast: items.length === 0 };
     }
-    const { total, results } = await ask<FoundPhotos>('searchSpacePhotos', { query, ...paging, order_by: 'relevant' }, signal);
+    const { total, results } = await ask<FoundPhotos>('unsplash/searchSpacePhotos', { query, ...paging, order_by: 'relevant' }, signal);
     return { items: results, isLast: results.length === 0 || total < page * photoListPageLimit };
   }
 }
 
+/** Pictures of the web, for words. Each is fetched through the service. */
+export class WebPictureSearch extends PagedListing<Photo> {
+  protected async fetchPage(signal: AbortSignal): Promise<{ items: Photo[]; isLast: boolean }> {
+    const query = this.searchText;
+    if (!query) return { items: [], isLast: true };
+    const { results } = await ask<FoundPhotos>('pictures/web', { query, page: String(this.pages + 1) }, signal);
+    return { items: results, isLast: results.length === 0 };
+  }
+}
+
+export const pictureSearches = (): Promise<PictureSearches> => ask<PictureSearches>('pictures/searches', {});
+
+/** The file of a picture that was found on the web. Rejects with the reason. */
+export async function downloadFromWeb({ downloadUrl, description }: Photo): Promise<File> {
+  const response = await fetchFromService(seenThroughService(downloadUrl));
+  const content = await response.blob();
+  if (!response.ok || !content.type.startsWith('image/')) throw new Error('This picture cannot be fetched from where it lies.');
+  const name =
+    description
+      .replaceAll(/[\\/:*?"<>|]+/g, ' ')
+      .trim()
+      .slice(0, 60) || 'Picture';
+  return new File(
+    [content],
+    `${name}.${content.type
+      .slice(6)
+      .replace(/\+.*|;.*/, '')
+      .replace('jpeg', 'jpg')}`,
+    { type: content.type },
+  );
+}
+
 /** Its file, 2000 pixels wide. Rejects with the reason. */
 export async function downloadPhoto({ id, downloadUrl }: Photo): Promise<ChosenPicture> {
-  const { url } = await ask<{ url: string }>('download', { downloadUrl });
+  const { url } = await ask<{ url: string }>('unsplash/download', { downloadUrl });
   const response = await fetch(`${url}&w=2000`, { credentials: 'omit' });
   if (response.status !== 200) throw new Error(`The photo's host answers with status ${response.status}.`);
   const content = await response.blob();
@@ -32,7 +65,7 @@ export async function downloadPhoto({ id, downloadUrl }: Photo): Promise<ChosenP
 }
 
 async function ask<Answer>(path: string, query: Record<string, string>, signal?: AbortSignal): Promise<Answer> {
-  const response = await fetchFromService(`${QZ_Global.powerupServerURL()}unsplash/${path}?${new URLSearchParams(query)}`, { signal });
+  const response = await fetchFromService(`${QZ_Global.powerupServerURL()}${path}?${new URLSearchParams(query)}`, { signal });
   if (!response.ok) throw new Error(await response.text());
   return response.json();
 }
