@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { writtenByBrowser } from './harness/written-by-browser.ts';
 
 test('from the first start to a prototype that plays: the tour has a newcomer draw it, in one window', async () => {
   const app = await startApplication({ isFirstStart: true });
@@ -50,6 +51,11 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   expect(await right('#qzPageContainer')).toBeLessThan(await right('#qzEditorHolder'));
 
   // It is a wireframe like any other now, and the next start lands on the page where one was.
+  const { project = '', open = '' } = await page.evaluate(() => {
+    const { projectObj, page } = qz_main.editorController ?? {};
+    return { project: projectObj?.id, open: page?.eid };
+  });
+  await writtenByBrowser(app, `qzLastPage ${project}`, open);
   await app.restart();
   await (await app.page('signin')).getByLabel('Password').fill('correct horse');
   await app.pages[0]?.keyboard.press('Enter');
