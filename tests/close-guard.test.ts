@@ -1,11 +1,14 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
+import { closeWindow } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { Hand } from './harness/Hand.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 test('a page whose changes cannot be saved closes only when the user agrees', async () => {
   const app = await startApplication();
@@ -74,6 +77,24 @@ const places: { where: string; open(app: Application): Promise<{ editor: Page; a
     },
   },
 ];
+
+test('whoever closes a file and says "Save" has the code of an open form in it', async () => {
+  const app = await startApplication();
+  const path = join(app.profileFolder, 'shop.wire');
+  const editor = await openNewFile(app, path);
+  await editor.evaluate(async () => {
+    const editor = qz_main.editorController;
+    const block = (await editor?.createComponent('QZ_BYOC', 200, 200)) as unknown as QZ_BYOC;
+    void (await editor?.use('byocController'))?.openBYOCeditor(block);
+  });
+  await editor.locator('dialog textarea').waitFor();
+  await typeInField(editor, '<p>Half a thought</p>');
+  await closeWindow(editor);
+  await editor.getByRole('alertdialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => editor.isClosed()).toBe(true);
+  await app.ask(app.pages[0] as Page, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
+  await (await app.page('editor')).frameLocator('.qzWFCompCls iframe').getByText('Half a thought').waitFor({ state: 'attached' });
+});
 
 test.each(places)('who types in $where while the system ends the application finds every letter again', async ({ open }) => {
   const app = await startApplication();

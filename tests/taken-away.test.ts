@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Board } from '#contract/powerups/kanban.ts';
 import { closeWindow } from './harness/close-window.ts';
+import { Hand } from './harness/Hand.ts';
 import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -98,6 +99,29 @@ test('what a co-editor deletes while somebody writes in it is offered to the wri
   await grace.getByRole('dialog', { name: 'Card' }).waitFor({ state: 'detached' });
   await grace.getByRole('button', { name: 'Show', exact: true }).click();
   expect(await grace.getByRole('textbox', { name: 'Words' }).first().inputValue()).toContain('A paragraph that took a while.');
+});
+
+test('the words on a page that a co-editor deletes are offered to the writer, and what follows is no command', async () => {
+  const { ada, grace } = await openTogether('Editor', components);
+  const newPage = (page: Page) => page.getByRole('treeitem', { name: 'New page' });
+  for (const page of [ada, grace]) await page.getByRole('button', { name: 'Pages', exact: true }).click();
+  await ada.getByRole('button', { name: 'Add page', exact: true }).click();
+  await newPage(grace).click();
+  await grace.getByText('2. New page').waitFor();
+  const hand = new Hand(grace);
+  await hand.draw('r', [100, 100], [400, 300]);
+  await hand.press('Enter');
+  await typeInField(grace, 'Kept: ');
+  await newPage(ada).click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: 'Delete' }).click();
+  const typing = grace.keyboard.type(letters, { delay: 40 });
+  await ada.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await typing;
+  await grace.getByRole('button', { name: 'Show', exact: true }).click();
+  const offered = await grace
+    .getByRole('textbox', { name: 'Words' })
+    .evaluateAll((all: HTMLTextAreaElement[]) => all.map(({ value }) => value));
+  expect(offered.join('')).toBe(`Kept: ${letters}`);
 });
 
 test('who may only look from the middle of a comment on has it when they come back', async () => {

@@ -7,6 +7,9 @@ import { type Step, Walk } from './walk.ts';
 /** Buttons of the bar at the top. */
 export const fromBar = /^(qz-bar|Mode): /;
 
+/** The panels beside a design, and the tools below a board. */
+export const fromTools = /^(Panels|Board tools): /;
+
 /**
  * Writes into all that the window of such an editor has, down through menus and dialogs, and answers what was lost. Of several starts one is
  * walked after the other.

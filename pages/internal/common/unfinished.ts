@@ -8,12 +8,17 @@ export interface Unfinished {
   loss?(): string;
   /** Nobody can be asked about that: puts it into the drawer, by `leaveWords` or `leaveWork`. */
   aside?: (() => unknown) | undefined;
+  /** Its user wants all of it saved: does what else waits for a button of its own. */
+  save?: (() => unknown) | undefined;
 }
 
 const list = new Set<Unfinished>();
 
 /** Nobody waits longer for one that hangs. */
 const longestWait = 2000;
+
+/** Words are nowhere else, and the disk of a busy machine takes its time. */
+const longestKeeping = 10_000;
 
 /** Puts it on the list of what this window must not lose, until `end`. */
 export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
@@ -23,7 +28,17 @@ export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
 }
 
 /** Has everything on the list stored, and what is only typed put aside. It never rejects: `lossesNow` tells what is left. */
-export const storeUnfinished = (): Promise<void> => inTime([...[...list].map(async (work) => work.store?.()), keepTyped()]);
+export async function storeUnfinished(): Promise<void> {
+  const stored = inTime([...list].map(async (work) => work.store?.()));
+  await inTime([stored, keepTyped()], longestKeeping);
+}
+
+/** Its user has just asked for all of it. */
+export async function saveUnfinished(): Promise<void> {
+  await inTime([...list].map(async (work) => work.save?.()));
+  // Whoever has opened a dialog goes on when that has its answer.
+  await new Promise((resolve) => setTimeout(resolve));
+}
 
 /** Nobody can be asked any more: what would be lost is offered when its user comes back. */
 export async function putUnfinishedAside(): Promise<void> {
@@ -38,8 +53,8 @@ export const lossesNow = (): string[] => [...new Set([...list].map((work) => wor
 /** Typed words count as well: they are put aside before the window goes. */
 export const isAnythingUnfinished = (): boolean => isAnythingTyped() || [...list].some(({ store, loss }) => store || loss?.());
 
-async function inTime(works: Promise<unknown>[]): Promise<void> {
-  const waiting = new Promise<[]>((resolve) => setTimeout(() => resolve([]), longestWait));
+async function inTime(works: Promise<unknown>[], longest = longestWait): Promise<void> {
+  const waiting = new Promise<[]>((resolve) => setTimeout(() => resolve([]), longest));
   for (const result of await Promise.race([Promise.allSettled(works), waiting]))
     if (result.status === 'rejected') reportError(result.reason);
 }

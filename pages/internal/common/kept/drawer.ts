@@ -4,7 +4,7 @@ import { QZ_UserSession } from '../QZ_UserSession.ts';
 export interface Kept {
   readonly id: string;
   readonly user: string;
-  /** The open project that it belongs to; empty for all other pages. */
+  /** The open project that it belongs to, or the file of this machine; empty for all other pages. */
   readonly project: string;
   /** What it is, as its owner calls it: "Comment". */
   readonly name: string;
@@ -30,7 +30,11 @@ const pageId = crypto.randomUUID();
 const lockOf = (page: string) => `kept by ${page}`;
 let isLocked = false;
 
-const projectNow = () => (globalThis.qz_main as QZ_Main | undefined)?.editorController?.projectObj?.id ?? '';
+function projectNow(): string {
+  const { editorController: editor, fileProjName } = (globalThis.qz_main as QZ_Main | undefined) ?? {};
+  // All files have the same id.
+  return fileProjName || (editor?.projectObj?.id ?? '');
+}
 
 /** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
 export async function keep(thing: Pick<Kept, 'name' | 'words'> & Partial<Kept>): Promise<string> {

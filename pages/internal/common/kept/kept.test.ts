@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openDialog } from '../widgets/dialog.ts';
@@ -39,6 +40,28 @@ const write = async (label: string, words: string) => {
   await page.getByLabelText(label, { exact: true }).click();
   await userEvent.keyboard(words);
 };
+
+test('what was left in a dialog that has gone on to another thing is there when it comes back to the first', async () => {
+  let card = 'one';
+  const shown = openDialog({
+    title: 'Card',
+    body: (dialog) => {
+      const turn = () => {
+        card = card === 'one' ? 'two' : 'one';
+        dialog.redraw();
+      };
+      return html`<button class="qz-tool" @click=${turn}>Turn</button>${keyed(card, html`<p data-about=${card}><textarea aria-label="Comment"></textarea></p>`)}`;
+    },
+    footer: (dialog) => html`<button class="qz-btn" @click=${() => dialog.close()}>Done</button>`,
+  });
+  await write('Comment', 'Half a comment');
+  await page.getByRole('button', { name: 'Turn' }).click();
+  await expect.element(page.getByLabelText('Comment')).toHaveValue('');
+  await page.getByRole('button', { name: 'Turn' }).click();
+  await expect.element(page.getByLabelText('Comment')).toHaveValue('Half a comment');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await shown;
+});
 
 test('a form that nobody thought of has its words again, however its user has left it, until they send them or give them up', async () => {
   const first = openForm();

@@ -28,7 +28,7 @@ async function showKept(kept: readonly Kept[]): Promise<void> {
         if (things.length === 0) dialog.close();
         dialog.redraw();
       };
-      return things.map((thing) => {
+      const sections = things.map((thing) => {
         const { name, words, copied = words, file, date } = thing;
         const take = () => (file ? downloadWithNotice(file, name) : copyText(copied));
         return html`<section class="qz-form" aria-label=${name}>
@@ -40,6 +40,7 @@ async function showKept(kept: readonly Kept[]): Promise<void> {
           ${words ? html`<textarea class="qz-field qz-scroll" aria-label="Words" readonly rows="3" .value=${words}></textarea>` : nothing}
         </section>`;
       });
+      return html`<div class="qz-form">${sections}</div>`;
     },
     footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Later</button>`,
   });

@@ -26,6 +26,9 @@ interface Typed {
 /** So long it takes until what is typed lies on this machine, in milliseconds. */
 const keepTime = 1000;
 
+/** What a click shows is drawn by then, in milliseconds. */
+const drawTime = 100;
+
 const longText = 100_000;
 
 /** No service takes longer to refuse a change, in milliseconds. */
@@ -64,6 +67,7 @@ export function followTyping(lifetime: AbortSignal): void {
   addEventListener('input', type, options);
   for (const name of ['keydown', 'pointerdown', 'click']) addEventListener(name, decide, options);
   addEventListener('focusin', giveBack, { signal: lifetime });
+  addEventListener('click', () => setTimeout(giveBackShown, drawTime), { signal: lifetime });
 }
 
 /** What lies here since an earlier window, or another way in which words were cut off. Fields have theirs again once they show. */
@@ -71,7 +75,7 @@ export async function openDrawer(): Promise<Kept[]> {
   for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
   const offered = [...left.values()];
   // What stood open on the page does so again, without a press.
-  for (const field of left.size > 0 ? document.querySelectorAll<HTMLElement>('textarea, dialog input') : []) giveBackTo(field, show);
+  giveBackIn('textarea, dialog input');
   return offered.filter(({ id }) => left.has(id));
 }
 
@@ -137,6 +141,12 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   // A long text would take a while to look through for all of them.
   const isLong = texts.some(({ now }) => now.length > longText);
   for (const { id, words, date } of left.values()) if ((!isLong || date > Date.now() - answerTime) && isIn(words)) void throwAway(id);
+}
+
+/** All that stands in the field in which somebody writes now, where that is within this element. */
+export function writtenIn(element: Element): string | undefined {
+  const field = element.contains(document.activeElement) && [...typed.keys()].find((each) => each.matches(':focus'));
+  return field ? wordsIn(field) : undefined;
 }
 
 /** The owner takes back what was typed in an element, as its user has asked. */
@@ -236,6 +246,17 @@ function giveBack(event: Event): void {
   }
   if (!target.matches(':focus')) target.focus({ preventScroll: true });
   isGivingBack = false;
+}
+
+/** An open dialog may go on to another thing, as the next card, while the focus stays on its button. */
+function giveBackShown(): void {
+  if (!document.querySelector('dialog:modal')) return;
+  look();
+  giveBackIn('dialog:modal :is(textarea, input)');
+}
+
+function giveBackIn(fields: string): void {
+  for (const field of left.size > 0 ? document.querySelectorAll<HTMLElement>(fields) : []) giveBackTo(field, show);
 }
 
 function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement) => void): void {

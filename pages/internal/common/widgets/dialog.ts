@@ -23,6 +23,8 @@ export interface DialogOptions<Result> {
   loss?: () => string;
   /** Puts that into the drawer when nobody can be asked. */
   aside?: Unfinished['aside'];
+  /** Presses its own "Save": whoever closes a project file may want all of it saved. */
+  save?: (dialog: Dialog<Result>) => unknown;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A click beside it ends it too. */
@@ -97,8 +99,8 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, width, bar, loss, aside } = this.#options;
-    if (loss) joinUnfinished({ loss, aside }, this.lifetime);
+    const { title, width, bar, loss, aside, save } = this.#options;
+    if (loss || save) joinUnfinished({ ...(loss && { loss }), aside, save: save && (() => save(this)) }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
     this.#element.ariaLabel = title;

@@ -1,4 +1,6 @@
+import { writtenIn } from '#common/kept/typing.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
 import { isGroup } from '../model/PropertyStore.ts';
@@ -90,7 +92,12 @@ export const followingOperations = {
     const { editor } = this;
     const { page } = editor;
     if (!page || page === editor.editCompPage || QZ_PagePool.getPage(page.eid)) return;
-    display_ActionIndicator(`Somebody else has deleted “${page.pageName}”`);
+    const reason = `Somebody else has deleted “${page.pageName}”`;
+    const words = writtenIn(editor.canvas.holder);
+    // The step that stores them there is one of a page that is gone.
+    editor.endWriting();
+    if (words === undefined) display_ActionIndicator(reason);
+    else keepLostWords(`${reason}.`, words);
     void editor.viewPage(editor.get1stPage(), true);
   },
 

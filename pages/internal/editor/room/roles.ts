@@ -1,11 +1,12 @@
 import { takenBack } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import { notice } from '#common/widgets/notice.ts';
+import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { onSignedIn } from '#subjects/account/on-signed-in.ts';
 import { renewWindowKey } from '#subjects/account/window-key.ts';
+import { cannotSave } from '../canvas/project/saving.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
@@ -32,6 +33,8 @@ export const roleOperations = {
   /** The user has no right to the project any more. What the window shows stays, so that nothing vanishes under the user's eyes. */
   loseAccess(reason: string): void {
     this.refusal = reason;
+    // A save may have failed for it a moment before.
+    if (shownNotice().startsWith(cannotSave)) endNotice(shownNotice());
     this.socket?.disconnect();
     this.awaitAccess();
     // The unsaved work is kept on this machine, in case the user gets their right back.

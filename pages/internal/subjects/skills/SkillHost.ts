@@ -50,6 +50,8 @@ export interface OtherTab {
   mayLeave(): boolean | Promise<boolean>;
   /** That, as a sentence; empty when nothing would be lost. */
   loss(): string;
+  /** Puts it into the drawer when nobody can be asked. */
+  aside(): unknown;
   /** The library has closed, by whatever. */
   closed(): void;
 }

@@ -81,6 +81,7 @@ export class SkillLibrary {
         return false;
       },
       loss: () => this.host.otherTab?.loss() || (this.isWritten ? 'Your skill is not saved.' : ''),
+      aside: () => this.host.otherTab?.aside(),
     });
     void result.then(() => {
       this.drafting.stop();

@@ -1,5 +1,5 @@
 import { keepTyped } from '#common/kept/typing.ts';
-import { isAnythingUnfinished, lossesNow, storeUnfinished } from '#common/unfinished.ts';
+import { isAnythingUnfinished, lossesNow, saveUnfinished, storeUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -85,6 +85,7 @@ export const leavingOperations = {
     const isWanted = await askToSave(question, detail);
     if (isWanted === false) await this.dropDrafts();
     if (!isWanted) return isWanted === false;
+    await saveUnfinished();
     if (!(await this.saveProject())) return false;
     // That is no part of the file.
     const { losses } = this;

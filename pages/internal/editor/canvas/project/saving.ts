@@ -163,13 +163,14 @@ export const savingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
+export const cannotSave = 'Cannot save due to server issue. Try again';
+
 /** With the reason, where the service has given one: only the user can make room on a full disk. */
 function tellFailure(reason: string): void {
   // That stands over the canvas already.
-  if (qz_main.rtc?.isSignedOut) return;
-  const message = 'Cannot save due to server issue. Try again';
-  if (reason === incompleteReply) display_ActionIndicator(message);
-  else display_ActionIndicator(`${message}\n${reason}`, 8000);
+  if (qz_main.rtc?.isSignedOut || qz_main.rtc?.refusal) return;
+  if (reason === incompleteReply) display_ActionIndicator(cannotSave);
+  else display_ActionIndicator(`${cannotSave}\n${reason}`, 8000);
 }
 
 /** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */

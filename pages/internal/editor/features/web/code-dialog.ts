@@ -43,6 +43,7 @@ export function editCode(block: QZ_BYOC): Promise<Ending | undefined> {
     title: 'HTML code',
     width: 1100,
     stays: true,
+    save: (dialog) => save(dialog, 'save'),
     body: (dialog) =>
       html`<div class="block-code-editor">
         <div id="qzBYOCCode"></div>

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { fontField } from '#common/fonts/font-field.ts';
 import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
 import { icon } from '#common/icons.ts';
+import { leaveWork, takeWork } from '#common/kept/typing.ts';
 import { problemText } from '#common/problems.ts';
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
@@ -63,6 +64,19 @@ export class KitForm {
     const { id: _, logos, ...fields } = this.payload;
     this.before = { ...fields, logos: logos.flatMap((logo) => ('id' in logo ? logo : [])) };
     this.saved = JSON.stringify(this.payload);
+    const { values, ...left } = takeWork<Pick<KitForm, 'values' | 'colors' | 'logos'>>(this.place) ?? {};
+    Object.assign(this, left);
+    Object.assign(this.values, values);
+  }
+
+  /** Whoever opens the form again goes on from there. */
+  putAside(): Promise<void> {
+    const { place, values, colors, logos } = this;
+    return leaveWork(place, { values, colors, logos });
+  }
+
+  private get place(): string {
+    return `brand kit ${this.kit?.id ?? ''}`;
   }
 
   get isNew(): boolean {

@@ -103,6 +103,10 @@ export class KitManager implements OtherTab {
     return this.form?.isChanged ? 'Your brand kit is not saved.' : '';
   }
 
+  aside(): unknown {
+    return this.form?.isChanged && this.form.putAside();
+  }
+
   /** A kit whose logos are only now being brought along is not applied after all, and one that is being saved answers no question. */
   closed(): void {
     clearTimeout(this.pause);

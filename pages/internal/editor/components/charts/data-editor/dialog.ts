@@ -29,6 +29,7 @@ export async function editChartData(chart: Chart): Promise<void> {
     mayLeave: () => mayGiveUp(editing.isChanged),
     loss: () => (editing.isChanged ? 'The data of your chart is not saved.' : ''),
     aside: () => leaveWork(place, editing.table.text),
+    save: (dialog) => dialog.close(true),
     width: 760,
     body: (dialog) => editing.body(dialog),
     footer: (dialog) =>

@@ -42,6 +42,7 @@ export async function configure(persona: QZ_AIConceptBuilder_ID): Promise<void> 
   await openDialog<void>({
     mayLeave: () => mayGiveUp(isChanged()),
     loss: () => (isChanged() ? 'The settings of your persona are not saved.' : ''),
+    save,
     title: persona.characterName || 'Your own Rozuduv Edidori',
     width: 560,
     body: (dialog) =>
