@@ -80,6 +80,7 @@ const places: { where: string; open(app: Application): Promise<{ editor: Page; a
 
 test('whoever closes a file and says "Save" has the code of an open form in it', async () => {
   const app = await startApplication();
+  await app.page('signin');
   const path = join(app.profileFolder, 'shop.wire');
   const editor = await openNewFile(app, path);
   await editor.evaluate(async () => {

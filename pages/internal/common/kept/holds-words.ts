@@ -4,10 +4,11 @@
  */
 export function holdsWords(text: string, words: string): boolean {
   let at = 0;
-  const runs = words.match(/[\p{L}\p{N}]+/gu) ?? [words.trim()];
+  const runs = words.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [words.trim()];
   return runs.every((run) => {
-    const found = text.indexOf(run, at);
-    at = found + run.length;
-    return found >= 0;
+    // Letters with signs, and those of most languages, are escaped themselves.
+    const form = [run, encodeURIComponent(run.toWellFormed())].find((each) => text.includes(each, at));
+    at = form === undefined ? at : text.indexOf(form, at) + form.length;
+    return form !== undefined;
   });
 }

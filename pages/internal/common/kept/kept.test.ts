@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { keptHere, letGo } from './drawer.ts';
 import { offerKept } from './offer.ts';
@@ -102,16 +103,17 @@ test.each([
 });
 
 test.each([
-  ['somebody else takes the field away', () => document.querySelector('main')?.replaceChildren(), ['Dear all, & more']],
-  ['the project has them', () => wasStored([{ now: '<p>Dear&nbsp;all, &amp; more</p>' }]), []],
+  ['somebody else takes the field away', () => document.querySelector('main')?.replaceChildren(), ['Dear Zoë, & more']],
+  ['the project has them', () => wasStored([{ now: '<p>Dear&nbsp;Zoë, &amp; more</p>' }]), []],
+  ['a power-up has them', () => wasStored([{ now: encodeDocument({ title: 'Dear Zoë, & more' }) }]), []],
   [
     'the project had the same words before',
-    () => wasStored([{ now: 'Dear all, more. 2', before: 'Dear all, more.' }]),
-    ['Dear all, & more'],
+    () => wasStored([{ now: 'Dear Zoë, more. 2', before: 'Dear Zoë, more.' }]),
+    ['Dear Zoë, & more'],
   ],
 ])('words stay here when %s', async (_case, happen, expected) => {
   document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Field"></textarea>');
-  await write('Field', 'Dear all, & more');
+  await write('Field', 'Dear Zoë, & more');
   await wordsKept();
   happen();
   await page.getByRole('button', { name: 'Elsewhere' }).click();
