@@ -42,7 +42,7 @@ export const screen = z.object({
               z.object({
                 widget: z.enum(widgets),
                 text: z.string(),
-                items: z.array(z.string().describe('string, of a chart "Monday: 12", of a table its rows "Ada | London"')),
+                items: z.array(z.string().describe('of a chart "Monday: 12", of a table its rows "Ada | London"')),
               }),
             )
             .min(1),

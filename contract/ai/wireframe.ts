@@ -37,7 +37,7 @@ const icon = z.string();
 export const widgetWords = z.object({
   widget: z.enum(offeredWidgets),
   text: z.string(),
-  items: z.array(z.string().describe('string, of a chart "Monday: 12", of a table its rows "Ada | London"')),
+  items: z.array(z.string().describe('of a chart "Monday: 12", of a table its rows "Ada | London"')),
   icon,
 });
 

@@ -1,6 +1,7 @@
 import type { ArtifactFiles, ArtifactVersion } from '#contract/ai/agent-frames.ts';
 import type { AIAnswer, RequestData } from '#contract/ai/requests.ts';
 import type { Caller } from '../base/Caller.ts';
+import { inTimeZone } from '../base/time-zone.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
@@ -17,6 +18,7 @@ const mostAtOnce = 3;
 export interface AskingSocket {
   readonly id: string;
   readonly data: { readonly caller: Caller; readonly projectId: string };
+  readonly handshake: { readonly auth: { readonly timeZone?: unknown } };
   once(event: 'disconnect', listener: () => void): unknown;
   off(event: 'disconnect', listener: () => void): unknown;
   emit(event: 'updatemsg', sender: string, message: { cmd: string; sessionID: string }): unknown;
@@ -124,7 +126,8 @@ export class Requests {
       signal.throwIfAborted();
       const result = await this.credits.spend(username, (waive) => {
         const together: Asking['together'] = (wish, make) => this.together.make(JSON.stringify([projectId, wish]), make, signal, waive);
-        return work({ caller, projectId, model, data, signal, together, tellProgress });
+        const asking = { caller, projectId, model, data, signal, together, tellProgress };
+        return inTimeZone(socket.handshake.auth.timeZone, () => work(asking));
       });
       // It may name what was stored.
       await this.service.database.persist();

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { thingNames, thingOf } from '#contract/ai/things.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
+import { dayOf, timeZone } from '../base/time-zone.ts';
 import type { Settings } from './model/servers.ts';
 
 const texts = new Map(
@@ -21,7 +22,7 @@ export async function instructionsOf(
 
 /** As in "Wednesday, 30 December 2026 (2026-12-30)". */
 export const todayInWords = (now = new Date()): string =>
-  `${now.toLocaleDateString('en-GB', { dateStyle: 'full' })} (${now.toLocaleDateString('sv')})`;
+  `${now.toLocaleDateString('en-GB', { dateStyle: 'full', timeZone: timeZone() })} (${dayOf(now)})`;
 
 /** Each by its name, with the words that users have for it. */
 const thingList = thingNames.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');

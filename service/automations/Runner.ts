@@ -11,6 +11,7 @@ import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Requests } from '../ai/Requests.ts';
 import type { Caller } from '../base/Caller.ts';
+import { inTimeZone } from '../base/time-zone.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { type AutomationRow, Automations, readRecord } from './Automations.ts';
@@ -196,7 +197,7 @@ export class Runner {
     }
 
     runs.change(run.id, { stage: make.build === 'place' ? 'placing' : isOwn ? 'waiting' : 'making' });
-    const write = () => makeOf({ caller: owner, model, signal }, { ...record, in: place }, items);
+    const write = () => inTimeZone(record.timezone, () => makeOf({ caller: owner, model, signal }, { ...record, in: place }, items));
     // An update is asked for by the window, which knows what is there.
     const isCounted = !copies && !isOwn && (place.mode !== 'item' || make.build === 'place');
     const what = await (isCounted ? requests.inTurn(row.username, () => credits.spend(row.username, write)) : write());

@@ -9,7 +9,7 @@ import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
-import { findWriter, writers } from '../writers.ts';
+import { findWriter, instructionsOf, writers } from '../writers.ts';
 import { type BoardThing, tellThing } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { editInShort } from './edit-in-short.ts';
@@ -35,16 +35,18 @@ function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk, 'windo
   return kind === 'model3d' ? new Media().lackOf('model') : undefined;
 }
 
-/** Each kind that can be made there, with the form of its content. What takes a server of its own is only described. */
-export const kindsInWords = (isBoard: boolean, desk: Pick<Desk, 'window' | 'query'>): string =>
-  work.make.shape.kind.options
-    .filter((kind) => lackOf(kind, desk) === undefined)
-    .map((kind) => {
-      const { label, means = label.toLowerCase() } = thingOf(kind);
-      const writer = writerOf(kind, isBoard);
-      return `- ${kind} (${means}): ${writer ? shapeInWords(writer.answers) : '{ brief: string }'}`;
-    })
-    .join('\n');
+/** Each kind that can be made there, with the form of its content and what its writer is told. What takes a server of its own is only described. */
+export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' | 'query'>): Promise<string> {
+  const kinds = work.make.shape.kind.options.filter((kind) => lackOf(kind, desk) === undefined);
+  const told = kinds.map(async (kind) => {
+    const { label, means = label.toLowerCase() } = thingOf(kind);
+    const name = findWriter(askedFor(kind, isBoard));
+    const writer = writers.get(name ?? '');
+    if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
+    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${(await instructionsOf(name)).instructions}`;
+  });
+  return (await Promise.all(told)).join('\n');
+}
 
 /** The page that a model works on, and who asks it. */
 interface Desk extends Place {

@@ -59,9 +59,10 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
   const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
   const names = [role, ...common, ...more];
   const parts = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
+  const kinds = parts.some((part) => part.includes('{{kinds}}')) ? await kindsInWords(isBoard, { window, query }) : '';
   const kind = makes && madeFor(makes);
   const instructions = [
-    ...parts.map((part) => part.replace('{{kinds}}', () => kindsInWords(isBoard, { window, query }))),
+    ...parts.map((part) => part.replace('{{kinds}}', () => kinds)),
     kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
     user && `The user is called ${user}.`,
     imageChoice !== undefined && `The user wants ${imageChoice ? 'pictures drawn' : 'no pictures drawn'} for what you make now.`,

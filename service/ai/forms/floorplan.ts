@@ -10,7 +10,7 @@ export const floorPlan = z.object({
       z.object({
         name,
         type: z.enum(ROOM_TYPES.map(({ id }) => id)),
-        area: z.number().min(1).describe('number, in square metres'),
+        area: z.number().min(1).describe('in square metres'),
         /** What stands in it, each thing by its name. */
         furniture: z.array(name).optional(),
       }),

@@ -15,7 +15,7 @@ export const journey = z
         z.object({
           name,
           kind: z.enum(rowKinds),
-          cells: z.array(z.array(z.string())).describe('string[][], a list for each stage'),
+          cells: z.array(z.array(z.string())).describe('a list for each stage'),
         }),
       )
       .min(1),

@@ -66,6 +66,3 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }
-
-/** The day on this machine, like 2027-03-14. */
-export const dayOf = (date: Date): string => date.toLocaleDateString('sv').padStart(10, '0');

@@ -23,7 +23,15 @@ const rota = [['Day', 'Who'], ...days.map((day, index) => [day, ['Ada', 'Lin', '
 const goods = [['Name', 'Price (net)'], ...Array.from({ length: 46 }, (_, index) => [`Cup number ${index + 1}`, `${100 - index} €`])];
 
 const at = (time: string) => new Date(time).toISOString();
-const party = { id: 'p', title: 'Our party', start: at('2027-05-03T21:00'), end: at('2027-05-04T02:00'), allDay: false, attendees: [ada] };
+const inTokyo = (time: string) => at(`${time}+09:00`);
+const party = {
+  id: 'p',
+  title: 'Our party',
+  start: inTokyo('2027-05-03T21:00'),
+  end: inTokyo('2027-05-04T02:00'),
+  allDay: false,
+  attendees: [ada],
+};
 
 const paint = {
   id: 'a',
@@ -196,7 +204,11 @@ await testWishes([
     wish: 'Review every two weeks from 1 March to the end of the month, 9 to 10',
     answer: { events: [{ title: 'Review', when: '2027-03-01 09:00 to 10:00', repeat: { days: 14, until: '2027-03-31' } }] },
     becomes: {
-      events: ['01', '15', '29'].map((day) => ({ title: 'Review', start: at(`2027-03-${day}T09:00`), end: at(`2027-03-${day}T10:00`) })),
+      events: ['01', '15', '29'].map((day) => ({
+        title: 'Review',
+        start: inTokyo(`2027-03-${day}T09:00`),
+        end: inTokyo(`2027-03-${day}T10:00`),
+      })),
     },
   },
   {
@@ -213,8 +225,8 @@ await testWishes([
     ],
     becomes: {
       events: [
-        { ...party, start: at('2027-05-10T21:00'), end: at('2027-05-11T02:00') },
-        { title: 'Cleaning', start: at('2027-05-11T00:00'), end: at('2027-05-12T23:59'), allDay: true },
+        { ...party, start: inTokyo('2027-05-10T21:00'), end: inTokyo('2027-05-11T02:00') },
+        { title: 'Cleaning', start: inTokyo('2027-05-11T00:00'), end: inTokyo('2027-05-12T23:59'), allDay: true },
       ],
     },
   },

@@ -25,7 +25,7 @@ interface Wish {
   readonly problem?: string;
 }
 
-/** Has all wishes of a table granted by a running service, which asks a model that is played by the table. */
+/** Has all wishes of a table granted by a running service, which asks a model that is played by the table. Whoever wishes is in Tokyo. */
 export async function testWishes(wishes: readonly Wish[]): Promise<void> {
   const answers: object[] = [];
   const model = await startTestModel(() => JSON.stringify(answers.shift() ?? {}));
@@ -35,7 +35,7 @@ export async function testWishes(wishes: readonly Wish[]): Promise<void> {
   await service
     .manager<QZ_ProjectManager>('QZ_ProjectManager')
     .create(user, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove' });
-  const auth = { username: user.username, password: user.password };
+  const auth = { username: user.username, password: user.password, timeZone: 'Asia/Tokyo' };
   const socket: Socket<ServerEvents, ClientEvents> = io(service.url, { auth, transports: ['websocket'], forceNew: true });
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), user.username, 'board'));
   afterAll(async () => {

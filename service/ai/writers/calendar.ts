@@ -1,33 +1,34 @@
 import { calendar, readSpan, type Span, spanInWords } from '#contract/ai/planning.ts';
 import { calendarThemes } from '#contract/powerups/calendar.ts';
-import { dayOf, WrongForm } from '../lines/lines.ts';
-import { choicePart, colourPart, type FieldPart, peoplePart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { dayOf, inTimeZone, momentAt, timeOf, timeZone } from '../../base/time-zone.ts';
+import { WrongForm } from '../lines/lines.ts';
+import { choicePart, colourPart, type FieldPart, type Fields, peoplePart, textPart, titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 const hour = 3_600_000;
 
-/** The model writes the time of this machine; stored are moments. */
+/** The model writes times of the user's clock; stored are moments. */
 function moments({ day, time, lastDay, endTime }: Span) {
-  const moment = (day: string, time: string) => new Date(`${day}T${time}`).toISOString();
-  if (!time) {
-    const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-    return { start: moment(day, '00:00'), end: moment(lastDay, '23:59'), allDay: true, timeZone };
-  }
+  const moment = (day: string, time: string) => momentAt(day, time).toISOString();
+  if (!time) return { start: moment(day, '00:00'), end: moment(lastDay, '23:59'), allDay: true, timeZone: timeZone() };
   const start = moment(day, time);
   return { start, end: endTime ? moment(lastDay, endTime) : new Date(Date.parse(start) + hour).toISOString(), allDay: false };
 }
 
+function whenOf({ start, end, allDay }: Fields): string {
+  const [from, to] = [new Date(String(start)), new Date(String(end))];
+  if (Number.isNaN(from.getTime())) return '';
+  const shown = (date: Date) => (allDay ? '' : ` ${timeOf(date)}`);
+  const begin = dayOf(from) + shown(from);
+  if (Number.isNaN(to.getTime())) return begin;
+  const last = (dayOf(to) === dayOf(from) ? '' : dayOf(to)) + shown(to);
+  return last ? `${begin} to ${last.trim()}` : begin;
+}
+
 const whenPart: FieldPart = {
   name: 'when',
-  say({ start, end, allDay }) {
-    const [from, to] = [new Date(String(start)), new Date(String(end))];
-    if (Number.isNaN(from.getTime())) return '';
-    const timeOf = (date: Date) => (allDay ? '' : ` ${date.toLocaleTimeString('sv', { hour: '2-digit', minute: '2-digit' })}`);
-    const begin = dayOf(from) + timeOf(from);
-    if (Number.isNaN(to.getTime())) return begin;
-    const last = (dayOf(to) === dayOf(from) ? '' : dayOf(to)) + timeOf(to);
-    return last ? `${begin} to ${last.trim()}` : begin;
-  },
+  // Whole days are the same ones everywhere.
+  say: (event) => inTimeZone(event.allDay && event.timeZone, () => whenOf(event)),
   hear(event, text) {
     const span = readSpan(text);
     if (!span) throw new WrongForm(`“when: ${text}” has to be a time like ${spanInWords}.`);

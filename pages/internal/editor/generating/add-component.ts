@@ -27,6 +27,8 @@ export async function addFilled(tools: AIToolsController, page: QZ_Page, compone
     component.moveBy(-1e6, -1e6);
     page.addComponent(component);
     fill();
+    // Some find their size at the end of a step: what stands at the place would give way then.
+    component.followEdit?.(new Set(['text']));
     const { x, y } = room(component.width, component.height);
     component.moveBy(x - component.x, y - component.y);
   };

@@ -22,7 +22,7 @@ export const connectingOperations = {
       forceNew: true,
       auth: (answer) => {
         const { username, password, company } = QZ_UserSession.getUser();
-        answer({ username, password, company });
+        answer({ username, password, company, timeZone: ownTimeZone() });
       },
       transports: ['websocket'],
       reconnectionDelay: 300,

@@ -2,6 +2,7 @@ import type { Socket } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '#contract/notices/channel.ts';
 import { onSignedIn } from '../account/on-signed-in.ts';
 
@@ -29,7 +30,7 @@ export class NoticeChannel {
       forceNew: true,
       auth: (answer) => {
         const { username, password, company } = QZ_UserSession.getUser();
-        answer({ username, password, company });
+        answer({ username, password, company, timeZone: ownTimeZone() });
       },
       transports: ['websocket'],
       reconnectionDelay: 300,

@@ -1,7 +1,7 @@
 import { endOfDay, format, isValid, parseISO, startOfDay } from 'date-fns';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
 import type { CalendarEvent } from '#contract/powerups/calendar.ts';
-import { zoneOffset } from './zones.ts';
+import { zoneOffset } from '#contract/time-zones.ts';
 
 /** When an event is, by the user's clock. */
 export interface Span {

@@ -1,8 +1,8 @@
 import { addDays, addYears, max } from 'date-fns';
 import ICAL from 'ical.js';
 import { type CalendarEvent, untitledEvent } from '#contract/powerups/calendar.ts';
+import { clockOffset, zoneOffset } from '#contract/time-zones.ts';
 import { storedSpan } from './events.ts';
-import { zoneOffset } from './zones.ts';
 
 type Component = InstanceType<typeof ICAL.Component>;
 type FeedEvent = InstanceType<typeof ICAL.Event>;
@@ -73,8 +73,6 @@ function registerZones(entry: Component): void {
 class NamedZone extends ICAL.Timezone {
   /** In seconds, for a time on this zone's clocks. */
   override utcOffset({ year, month, day, hour, minute, second }: Time): number {
-    const clock = Date.UTC(year, month - 1, day, hour, minute, second);
-    const near = zoneOffset(this.tzid, clock) ?? 0;
-    return (zoneOffset(this.tzid, clock - near) ?? 0) / 1000;
+    return (clockOffset(this.tzid, Date.UTC(year, month - 1, day, hour, minute, second)) ?? 0) / 1000;
   }
 }

@@ -9,6 +9,12 @@ export function zoneOffset(timeZone: string, moment: number): number | undefined
   return (sign === '-' ? -1000 : 1000) * (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds));
 }
 
+/** The same for a time that the clocks there show, given as if it were in UTC. */
+export function clockOffset(timeZone: string, clock: number): number | undefined {
+  const near = zoneOffset(timeZone, clock);
+  return near === undefined ? undefined : zoneOffset(timeZone, clock - near);
+}
+
 function clockOf(timeZone: string): Intl.DateTimeFormat | undefined {
   try {
     return new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'longOffset' });
