@@ -53,6 +53,8 @@ export interface OpRequest {
   readonly wanted: {
     readonly field?: string;
     readonly type?: FieldType;
+    /** The fields in words, and in `form` the one that is written: what can be chosen there, it has to know. */
+    readonly form?: string;
     readonly names: readonly string[];
     readonly lines: readonly Line[];
   };
@@ -63,7 +65,7 @@ export interface OpRequest {
 /** What is asked for an operation, or why it cannot be. */
 export function opRequest(table: BoardTable, op: TableOp, people: readonly Person[] = []): OpRequest | { readonly msg: string } {
   const { cols } = table;
-  const names = cols.map(({ name }) => name);
+  const names = cols.map(inWords);
   const shown = cols.filter(({ type }) => !/^(?:icon|media|votes)$/.test(type));
   const told = (row: Row, but?: Field): string =>
     shown.flatMap((field) => (field === but ? [] : pair(field, displayText(valueIn(row, field), field, people)))).join(' | ');
@@ -82,9 +84,7 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
       op,
       wanted: {
         names,
-        lines: rowsWithContent(table)
-          .slice(-8)
-          .map((row) => lineOf(row)),
+        lines: rowsWithContent(table).map((row) => lineOf(row)),
       },
     };
   }
@@ -95,7 +95,7 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
       : [];
     if (!row || fields.length === 0) return { msg: 'There is nothing to fill in this row.' };
     const prompt = `Write the fields ${fields.map(({ name }) => `"${name}"`).join(', ')} of this row.${own} ${answer}, with these fields and one row. The row: ${data([row])}`;
-    const lines = fields.map(({ name, type }) => ({ name, about: `${name} (${type}), of ${told(row)}` }));
+    const lines = fields.map((field) => ({ name: field.name, about: `${inWords(field)}, of ${told(row)}` }));
     return { prompt, op: { ...op, rows: [row.id], cells: fields.map(({ id }) => cellKey(row.id, id)) }, wanted: { names, lines } };
   }
   const field = op.kind === 'fill' ? findField(table, op.col) : undefined;
@@ -108,10 +108,18 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
   return {
     prompt,
     op: { ...op, rows: rows.map(({ id }) => id), cells: field ? rows.map(({ id }) => cellKey(id, field.id)) : ['field'] },
-    wanted: { ...(field && { field: field.name, type: field.type }), names, lines: rows.map((row) => lineOf(row, field)) },
+    wanted: {
+      ...(field && { field: field.name, type: field.type, form: inWords(field) }),
+      names,
+      lines: rows.map((row) => lineOf(row, field)),
+    },
     left: all.length - rows.length,
   };
 }
+
+/** As in: "State" (select: Open, Done). */
+const inWords = ({ name, type, options = [] }: Field): string =>
+  `"${name}" (${type}${options.length > 0 ? `: ${options.map(({ l }) => l).join(', ')}` : ''})`;
 
 const pair = (field: Field, text: string): string[] => (text ? [`${field.name}: ${text}`] : []);
 

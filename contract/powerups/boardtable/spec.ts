@@ -212,6 +212,19 @@ export function tableFromSpec({ style, fields, rows }: TableSpec, people: readon
   return readTable({ v: 1, cols, rows: made, style: { ...plainStyle, ...style } });
 }
 
+/** Whether a text that is written there stays. Who works on the board, only a window knows. */
+export const isKeptIn = (field: FieldSpec, text: string): boolean =>
+  !text.trim() || /^(?:person|checkbox)$/.test(field.type ?? '') || valueFromSpec(text, fieldFromSpec(field)) !== undefined;
+
+/** Whom an answer names though nobody there is called so: no cell can hold them. `present` are the fields that the table has. */
+export function strangersIn({ fields, rows }: TableSpec, present: readonly Field[], people: readonly Person[]): string[] {
+  const isOfPeople = ({ name, type }: FieldSpec) =>
+    type === 'person' || present.some((each) => each.type === 'person' && each.name === name);
+  const field = newField('person', '');
+  const named = fields.flatMap((each, index) => (isOfPeople(each) ? rows.map((row) => plain(cellFromSpec(row[index]).value).trim()) : []));
+  return [...new Set(named)].filter((name) => name && valueFromSpec(name, field, people) === undefined);
+}
+
 /** Which column of an answer is for a field; -1 for none. */
 export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: Field, table?: BoardTable): number {
   const named = fields.findIndex(({ name }) => name.trim().toLowerCase() === field.name.trim().toLowerCase());

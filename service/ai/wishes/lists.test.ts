@@ -300,6 +300,13 @@ await testWishes([
   },
   {
     in: 'QZ_BoardTable_ID',
+    wish: 'what a party costs',
+    first: [{ columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', 'about 90']] }, '“about 90” cannot stand in “Costs”'],
+    answer: { columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', '90']] },
+    becomes: { rows: [['Tent', '90']] },
+  },
+  {
+    in: 'QZ_BoardTable_ID',
     wish: 'what we buy, with a state to choose',
     answer: {
       columns: [{ name: 'What' }, { name: 'State', type: 'select', options: ['Open', 'Bought'] }, { name: 'Price', currency: 'EUR' }],

@@ -1,8 +1,9 @@
+import type { z } from 'zod';
 import { boardTable } from '#contract/ai/table.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { aligns, fieldTypes, type NumberFormat, type Summary } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
-import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
+import { cellFromSpec, type FieldSpec, isKeptIn, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { hearParts, tellParts } from '../lines/parts.ts';
@@ -29,23 +30,34 @@ const parts: readonly FieldPart[] = [
   choicePart('align', 'align', aligns),
 ];
 
+function fieldsOf({ columns, rows }: z.output<typeof boardTable>): FieldSpec[] {
+  return columns
+    .map((column) => (typeof column === 'string' ? { name: column } : column))
+    .map(({ name, type, currency, ...more }, index) => ({
+      name,
+      type: type ?? inferType(rows.map((row) => row[index] ?? '')),
+      ...(more as Partial<FieldSpec>),
+      ...(currency && { format: { style: 'currency', currency } }),
+    }));
+}
+
+/** Why a text cannot stand where it is: it would be lost. */
+function misfitIn(fields: readonly FieldSpec[], rows: readonly (readonly (string | undefined)[])[]): string | undefined {
+  for (const [column, given] of fields.entries()) {
+    const text = rows.map((row) => row[column] ?? '').find((text) => !isKeptIn(given, text));
+    if (text) return `“${text}” cannot stand in “${given.name}”, which has the type ${given.type}.`;
+  }
+  return undefined;
+}
+
 /** A table of the board, whose columns have types. */
 export default writer({
   asked: ['QZ_BoardTable_ID'],
-  answers: boardTable,
-  reply({ columns, rows }) {
-    const fields = columns
-      .map((column) => (typeof column === 'string' ? { name: column } : column))
-      .map(
-        ({ name, type, currency, ...more }, index): FieldSpec => ({
-          name,
-          type: type ?? inferType(rows.map((row) => row[index] ?? '')),
-          ...(more as Partial<FieldSpec>),
-          ...(currency && { format: { style: 'currency', currency } }),
-        }),
-      );
-    return answer({ fields, rows });
-  },
+  answers: boardTable.superRefine((table, { addIssue }) => {
+    const message = misfitIn(fieldsOf(table), table.rows);
+    if (message) addIssue({ code: 'custom', message });
+  }),
+  reply: (table) => answer({ fields: fieldsOf(table), rows: table.rows }),
   changes: {
     as: 'lines',
     read(present) {
@@ -72,10 +84,15 @@ export default writer({
         const known = rows[from[row] ?? -1]?.[columns[column] ?? -1];
         const text = changed[row]?.[column];
         if (text === undefined) return known ?? '';
-        const { type } = heard[column] ?? {};
-        if (text && (type === 'votes' || type === 'icon')) throw new WrongForm(`“${text}” cannot stand in a column of ${type}.`);
-        return withKnown(text, known, type);
+        return withKnown(text, known, heard[column]?.type);
       };
+      // With another type of their column, those that stay are read anew.
+      const isNewType = (column: number) => heard[column]?.type !== fields[columns[column] ?? -1]?.type;
+      const read = changed.map((row, index) =>
+        row.map((text, column) => text ?? (isNewType(column) ? texts[from[index] ?? -1]?.[columns[column] ?? -1] : undefined)),
+      );
+      const misfit = misfitIn(heard, read);
+      if (misfit) throw new WrongForm(misfit);
       return answer({
         fields: heard,
         rows: changed.map((row, index) => row.map((_, column) => cellAt(index, column))),

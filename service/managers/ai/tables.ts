@@ -1,6 +1,8 @@
 import { z } from 'zod';
+import { type FieldType, fieldTypes } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { mostPictures } from '#contract/powerups/boardtable/operations.ts';
+import { isKeptIn } from '#contract/powerups/boardtable/spec.ts';
 import { longText, text } from '#contract/shapes.ts';
 import type { cells } from '../../ai/forms/board-table.ts';
 import type { Writing } from '../../ai/Requests.ts';
@@ -11,7 +13,8 @@ import { drawPicture } from './pictures.ts';
 /** What the window says of the lines that are to be written. */
 const wanted = z.object({
   field: text.optional(),
-  type: text.optional(),
+  type: z.enum(fieldTypes as [FieldType, ...FieldType[]]).optional(),
+  form: longText.optional(),
   names: z.array(longText),
   lines: z.array(z.object({ name: longText, about: longText })).max(5000),
 });
@@ -40,12 +43,16 @@ const ownWords = ({ data }: Writing) => String(data.userPrompt ?? '').trim();
 
 const writeCells =
   (kind: string) =>
-  async (asking: Writing, { field, type, lines }: Wanted, write: Write) => {
-    const task = { fill: `Write "${field}" for each line.`, record: 'Write what is missing.', field: 'A new column:' }[kind] ?? '';
+  async (asking: Writing, { field, type, form, lines }: Wanted, write: Write) => {
+    const task =
+      { fill: `Write ${form ?? JSON.stringify(field)} for each line.`, record: 'Write what is missing.', field: 'A new column:' }[kind] ??
+      '';
     const userPrompt = [task, ownWords(asking)].filter(Boolean).join(' ');
     const content = lines.map(({ about }, index) => `${index + 1} ${about}`).join('\n');
     const written = (await write('gencells', { ...asking, data: { ...asking.data, userPrompt, content } })) as z.output<typeof cells>;
-    const said = new Map(written.values.map(({ line, value }) => [line, value]));
+    const said = new Map(
+      written.values.flatMap(({ line, value }) => (isKeptIn({ name: '', ...(type && { type }) }, value) ? [[line, value] as const] : [])),
+    );
     const values = lines.map((_, index) => said.get(index + 1) ?? '');
     const left = lines.filter((_, index) => !said.has(index + 1)).length;
     const lack = left > 0 ? { problem: `The AI has left ${left} of ${lines.length} rows as they were.` } : {};

@@ -7,6 +7,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
   type CellStyle,
@@ -21,7 +22,7 @@ import {
 import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
 import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
 import { readRevised } from '#contract/powerups/boardtable/revising.ts';
-import { toSpec } from '#contract/powerups/boardtable/spec.ts';
+import { readSpec, strangersIn, toSpec } from '#contract/powerups/boardtable/spec.ts';
 import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
 import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
 import type { Act } from '#contract/rooms/acts.ts';
@@ -390,6 +391,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override sendGenText({ data }: Answered, _replace = true, changed?: unknown): void {
     const { tableOp, generatedboardtable: raw } = data ?? {};
     const { people } = this;
+    this.tellStrangers(raw);
     if (isRecord(tableOp)) {
       const op = tableOp as unknown as TableOp;
       const told = raw ? this.change('answer', { op, reply: withAddresses(raw), asked: takeAsked(op.id), people }) : noAnswer;
@@ -407,6 +409,14 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (!next) display_ActionIndicator(noAnswer, 6000);
     else if (changed) this.change('rewrite', { table: next, people });
     else this.change('fill', { table: next, people });
+  }
+
+  private tellStrangers(answer: unknown): void {
+    const spec = readSpec(answer);
+    const names = spec ? strangersIn(spec, this.document?.cols ?? [], this.people) : [];
+    if (names.length === 0) return;
+    const list = new Intl.ListFormat('en').format(names.map((name) => `“${name}”`));
+    notice(`${list} ${names.length === 1 ? 'is' : 'are'} not on this board, so no cell can name them.`, { time: 8000 });
   }
 
   // What is done to it
