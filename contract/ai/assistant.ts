@@ -38,7 +38,7 @@ export const question = z.looseObject({
   question: longText,
   /** The user's own words, where the question holds a document besides. */
   userPrompt: longText.optional(),
-  selected: z.array(selected).max(500).optional(),
+  selected: z.array(selected).max(5000).optional(),
   reference: reference.optional(),
   style: style.optional(),
   attachedImageUrl: longText.optional(),

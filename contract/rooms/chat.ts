@@ -23,6 +23,8 @@ export type ChatComponent = z.output<typeof component>;
 export const forVeka = z.object({
   reqid: text,
   context: z.object({ selected: z.array(component).max(8).optional(), pointed: component.optional() }).nullable(),
+  /** All that is selected: the context has only the first. */
+  selected: z.array(text).max(5000).optional(),
   /** What the window can do for her. */
   can: z.array(z.enum(wishes)).max(20).optional(),
 });

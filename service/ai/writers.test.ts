@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { instructionsOf, writers } from './writers.ts';
 
 /** Only the service itself asks these, while others write. */
-const inner = ['cells', 'illustrations'];
+const inner = ['cells', 'illustrations', 'skills'];
 
 test('every writer tells the model what it writes, and has a wish in the tables', async () => {
   const tables = Object.values(import.meta.glob<string>('./wishes/*.test.ts', { eager: true, query: '?raw', import: 'default' })).join();

@@ -12,3 +12,6 @@ export const skill = z.object({
   picture: name,
   tags: z.array(name),
 });
+
+/** To choose from. */
+export const skills = z.object({ skills: z.array(skill).length(3) });

@@ -130,6 +130,22 @@ await testWishes([
     becomes: { name: 'Mails', systemPrompt: 'Three sentences.', placeholderText: 'To whom?' },
   },
   {
+    in: 'genideaskill',
+    with: { random: true, outputType: 'document' },
+    wish: 'for a bakery',
+    answer: {
+      skills: ['Menus', 'Mails', 'Rotas'].map((name) => ({
+        name,
+        description: 'Short',
+        instructions: 'Three sentences.',
+        question: 'For when?',
+        picture: 'bread',
+        tags: [],
+      })),
+    },
+    becomes: { random: true, generatedideaskills: [{ name: 'Menus' }, { name: 'Mails' }, { name: 'Rotas' }] },
+  },
+  {
     in: 'QZ_ScatterChart',
     wish: 'Oslo has 0.7 million people and costs 14, Rome 2.8 and 11',
     answer: {

@@ -5,33 +5,13 @@ import { outputTypes } from '../skills/output-types.ts';
 
 type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
-/** For somebody who wants to be surprised, each time by other ones. */
-const topics = [
-  'meetings',
-  'new colleagues',
-  'customers who complain',
-  'a product launch',
-  'learning something',
-  'saving money',
-  'an event',
-  'research',
-  'quality',
-  'a small team that works remotely',
-  'social media',
-  'accessibility',
-  'decisions',
-  'travelling',
-  'safety',
-];
-
 /** For a board: one, or three to choose from. */
 export async function draftSkill(asking: Writing): Answer {
   const { prompt, random, outputType } = asking.data;
   const made = outputTypes()[String(outputType)]?.label;
-  const about = (words: string) => draft(asking, words, made && `It makes this: ${made}`);
-  if (random !== true) return { data: { generatedideaskill: JSON.stringify(await about(prompt)) } };
-  const chosen = topics.toSorted(() => Math.random() - 0.5).slice(0, 3);
-  const drafts = await Promise.all(chosen.map((topic) => about([prompt, `for ${topic}`].filter(Boolean).join(', '))));
+  const does = made && `It makes this: ${made}`;
+  if (random !== true) return { data: { generatedideaskill: JSON.stringify(await draft('skill', asking, prompt, does)) } };
+  const { drafts } = await draft('skills', asking, prompt || 'Surprise me.', does);
   return { data: { random, generatedideaskills: JSON.stringify(drafts) } };
 }
 
@@ -39,10 +19,15 @@ export async function draftSkill(asking: Writing): Answer {
 export async function draftEditorSkill(asking: Writing): Answer {
   const skillType = asking.data.skillType === 'read' ? 'read' : 'write';
   const does = skillType === 'read' ? 'It reads a screen that the user shows, and says something about it.' : 'It makes this: Wireframe';
-  return { data: { generatedltskill: JSON.stringify({ ...(await draft(asking, asking.data.prompt, does)), skillType }) } };
+  return { data: { generatedltskill: JSON.stringify({ ...(await draft('skill', asking, asking.data.prompt, does)), skillType }) } };
 }
 
-function draft({ model, data, signal }: Writing, words: string, does: string | undefined): Promise<object> {
+function draft(
+  writer: string,
+  { model, data, signal }: Writing,
+  words: string,
+  does: string | undefined,
+): Promise<Record<string, unknown>> {
   const request = { asked: 'genideaskill', words: [words, does].filter(Boolean).join('\n'), data, model: data.modeltype, signal };
-  return writeContent(model, 'skill', request);
+  return writeContent(model, writer, request);
 }

@@ -19,7 +19,7 @@ export class Mentions {
 
   constructor(private readonly service: Service) {}
 
-  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, can }: ForVeka): Promise<void> {
+  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, selected = [], can }: ForVeka): Promise<void> {
     const { rooms } = this.service;
     const { projectId } = socket.data;
     const tell = (state: AgentStatus['state']) => rooms.tell(projectId, { cmd: 'teamchatagent', state });
@@ -38,9 +38,9 @@ export class Mentions {
         .replace(/@veka\b[,:]?\s*/gi, '')
         .trim() || 'What do you say to this?';
     // What the question is about stands among the rest of the board.
-    const about = [context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each ?? []);
-    const selected = about.map(({ cid, type, label }) => ({ cid, componentType: type, componentLabel: label, canModify: false }));
-    const query = { reqid, question, sessionid: '', can, selected, chat: this.before(projectId, id) };
+    const about = new Set([context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.cid ?? []).concat(selected));
+    const pointedAt = Array.from(about, (cid) => ({ cid, componentType: '', componentLabel: '', canModify: false }));
+    const query = { reqid, question, sessionid: '', can, selected: pointedAt, chat: this.before(projectId, id) };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');

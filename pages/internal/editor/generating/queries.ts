@@ -7,6 +7,7 @@ import type { Generated } from '../components/base/GeneratingToolbar.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { projectMembers } from '../powerups/base/project.ts';
 import { clusterOf, componentsIn, referenceOf } from './about.ts';
 import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
 import { textOf } from './board/lines.ts';
@@ -29,7 +30,10 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     const { page } = editor;
     if (!page) return { ok: false, total: 0, truncated: false, components: [] };
     const pattern = query.pattern ?? query.query;
-    if (query.isWhole === true) return { ...searchBoardComponents(page, query, await namesOfFiles(editor)), ...pagesAround(page) };
+    if (query.isWhole === true) {
+      const people = projectMembers().map(({ name }) => name);
+      return { ...searchBoardComponents(page, query, await namesOfFiles(editor)), ...pagesAround(page), people };
+    }
     if (!pattern || query.cid) return searchBoardComponents(page, query);
     const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
     return { ...found, total };

@@ -52,12 +52,17 @@ export const agentOperations = {
   forVeka(item: QZ_VideoTextChatItem, text: string): ForVeka | undefined {
     if (!qz_main.IDEAMODE || !/(?:^|\s)@veka(?![\w@-])/i.test(text)) return undefined;
     const can = this.editor.EDITOR ? (['answer', 'find', 'arrange', 'change', 'create'] as const) : (['answer', 'find'] as const);
-    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), can: [...can] };
+    const selected = this.selectedComponents.map(({ cid }) => cid);
+    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), selected, can: [...can] };
+  },
+
+  get selectedComponents(): readonly QZ_Component[] {
+    return componentsIn(this.editor.selectedItems, { withGroupsAround: false });
   },
 
   /** What a message is about: the selection, and what lies at its spot. */
   vekaContext(item: QZ_VideoTextChatItem): ForVeka['context'] {
-    const selected = componentsIn(this.editor.selectedItems, { withGroupsAround: false }).slice(0, 8).map(toldOf);
+    const selected = this.selectedComponents.slice(0, 8).map(toldOf);
     const spot = spotOf(item);
     const isAt = ({ cid, HIDE, x, y, width, height }: QZ_Component) =>
       spot && cid && !HIDE && spot.x >= x && spot.x <= x + width && spot.y >= y && spot.y <= y + height;

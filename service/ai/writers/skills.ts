@@ -1,0 +1,11 @@
+import { skills } from '../forms/skill.ts';
+import { toolWriter } from '../writer.ts';
+import { draftOf, withIcon } from './skill.ts';
+
+/** Several skills to choose from, for somebody who wants to be surprised. */
+export default toolWriter({
+  asked: ['genideaskills'],
+  answers: skills,
+  reply: (answer) => ({ drafts: answer.skills.map(draftOf) }),
+  finish: async ({ drafts }) => ({ drafts: await Promise.all((drafts as ReturnType<typeof draftOf>[]).map(withIcon)) }),
+});
