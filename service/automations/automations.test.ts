@@ -472,8 +472,8 @@ test('items go into the fields of a table that is there, and a field that has go
   expect(drawing?.what).toEqual({ kind: 'items', type: 'table', itemId: 't', items: [{ Topic: 'Prices', State: 'Open' }] });
 
   await saveTable('Subject', 2);
-  const filling = await save({ ...parts, make: { ...make, readBy: 'ai', place: { fields: {} } } });
-  said = JSON.stringify({ Done: '', Subject: 'Prices', State: 'Open' });
+  const filling = await save({ ...parts, make: { ...make, filter: 'prices', readBy: 'ai', place: { fields: {} } } });
+  said = JSON.stringify({ text1: true, forms: [{ Done: '', Subject: 'Prices', State: 'Open' }] });
   await ask('run', { id: filling.id });
   await lastRun(filling.id, ({ stage }) => stage === 'drawing');
   expect((await ask('claimdrawing', {})).drawing?.what).toMatchObject({ items: [{ Done: '', Subject: 'Prices', State: 'Open' }] });

@@ -27,6 +27,8 @@ export async function aboutTopic({ model, signal }: Writer, topic: string, items
   return items.filter((_, index) => answer[`text${index + 1}`] === true);
 }
 
+const numbered = (items: readonly ReadItem[]) => items.map(({ text }, index) => `${index + 1}. ${text}`).join('\n\n');
+
 /** What a window then puts onto the board. */
 export async function makeOf(
   writer: Writer,
@@ -82,21 +84,22 @@ async function mapItems(
   const gone = slots.length > 0 ? keys.find((key) => !slotOf(key)) : undefined;
   if (gone) throw new Refusal(`“${gone}” is no longer there to fill in. Open the automation and look at what goes where.`);
   const byAI = keys.filter((key) => isAllByAI || fields[key] === '*');
-  const shape = z.object(Object.fromEntries(byAI.map((key) => [key, z.string().max(400)])));
+  const shape = z.object({ forms: z.array(z.object(Object.fromEntries(byAI.map((key) => [key, z.string()])))).length(items.length) });
   const instructions =
-    'You fill in a form from a text, in few words. What the text does not say stays an empty text. A day is written like 2027-03-14.';
+    'You fill in a form from each of the numbered texts, in their order and in few words. What a text does not say stays an empty text. A day is written like 2027-03-14.';
   const asked = byAI.map((key) => {
     const { label = key, choices = [] } = slotOf(key) ?? {};
     return choices.length > 0 ? `${label} (one of: ${choices.join('; ')})` : label;
   });
   // An app and a model write them in their own ways. Where one is needed, what has none cannot be placed.
   const days = slots.filter(({ type }) => type === typeNames.day);
+  const words = `Fill in: ${asked.join(', ')}`;
+  const { forms } =
+    byAI.length > 0 ? (await model.fill(shape, { instructions, words, content: numbered(items), signal })).answer : { forms: [] };
   const placed: PlacedItem[] = [];
-  for (const { text, fields: values } of items) {
-    const words = `Fill in: ${asked.join(', ')}`;
-    const found = byAI.length > 0 ? (await model.fill(shape, { instructions, words, content: text, signal })).answer : {};
+  for (const [index, { fields: values }] of items.entries()) {
     const mapped = keys.map((key) => [key, mappedValue(fields[key] ?? '', values)]);
-    const item = { ...Object.fromEntries(mapped), ...(found as PlacedItem) };
+    const item: Record<string, string> = { ...Object.fromEntries(mapped), ...forms[index] };
     for (const { key } of days) if (item[key]) item[key] = parseDate(item[key].trim()) ?? '';
     if (!days.every(({ key, required }) => !required || item[key])) continue;
     placed.push(slots.length > 0 ? item : Object.fromEntries(keys.map((key) => [columnKey(key), item[key] ?? ''])));

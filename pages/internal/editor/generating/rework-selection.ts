@@ -24,8 +24,8 @@ export async function reworkSelection(room: RoomController, deed: Rework, select
   const { members, prompt, signal } = selection;
   const { editor } = room;
   const reference = referenceOf(members);
-  const userPrompt = prompt && `This screen, remade: ${prompt}`;
-  const told = { prompt, userPrompt, content: reference?.words, ...likeThe(reference) };
+  const content = reference && `The screen that is there, which is to be made anew:\n${reference.words}`;
+  const told = { prompt, userPrompt: prompt, content, ...likeThe(reference) };
   if (deed === 'remix') return void (await room.aiToolSync(told, 'genui', signal));
   const picture = await (await editor.use('exportController'))?.drawItems(members, 1);
   const { id = '', company = '' } = editor.projectObj ?? {};
