@@ -10,7 +10,7 @@ import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, instructionsOf, writers } from '../writers.ts';
-import { type BoardThing, tellThing } from './board-in-words.ts';
+import { type BoardThing, isDiagram, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { editInShort } from './edit-in-short.ts';
 import { picturesOf } from './page-pictures.ts';
@@ -261,8 +261,8 @@ export class PageHands implements Hands {
   private async write({ id, title, lines = [], content }: work.Write): Promise<string> {
     const thing = this.find(id);
     const { cid, type, content: present } = thing;
-    const writer = writers.get(findWriter(type) ?? '');
-    const changing = present === undefined ? undefined : writer?.changes;
+    const writer = writerFor(thing);
+    const changing = writer?.changes;
     if (!writer || !changing) throw new Error(`Thing ${id} holds no document. Change its words by "edit".`);
     const data = { prompt: '' };
     let reply: Record<string, unknown>;
@@ -270,10 +270,13 @@ export class PageHands implements Hands {
     if (changing.as === 'lines') {
       const before = changing.read(present);
       removed = lines.flatMap((each) => (each.do === 'remove' ? (before.lines[each.line - 1]?.text ?? []) : []));
+      // What led there goes with it, and its line has only numbers.
+      if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
       reply = changing.write(changeLines(before, lines, title), structuredClone(present));
     } else if (content) reply = writer.reply(read(writer.answers, content), { asked: type, data, present });
     else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
-    return this.take({ do: 'fill', cid, data: (await writer.finish?.(reply)) ?? reply, removed });
+    const written = (await writer.finish?.(reply)) ?? reply;
+    return this.take({ do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed });
   }
 }
 

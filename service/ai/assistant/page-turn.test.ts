@@ -147,3 +147,27 @@ test('what the window could not do, and a document of before, reach the model wi
   const said = JSON.stringify(server.asked.at(-1)?.messages);
   for (const part of ['The tent costs 90.', '1 thing is locked']) expect(said).toContain(part);
 });
+
+test('a step that comes into a diagram on a section is a change of the whole diagram', async () => {
+  const nodes = [
+    { key: 'p', text: 'Pack it' },
+    { key: 's', text: 'Send it' },
+  ];
+  const content = { title: 'Order', diagramType: 'flowchart', nodeDataArray: nodes, linkDataArray: [{ from: 'p', to: 's', text: '' }] };
+  const lines = [
+    { do: 'add', after: 1, text: 'Weigh it' },
+    { do: 'write', line: 3, text: 'from 1 to +1' },
+    { do: 'add', after: 3, text: 'from +1 to 2' },
+  ];
+  const { ask, server } = await open(
+    () => ({ calls: [call('write', { id: 1, lines })] }),
+    [thing('o', 'Order', { type: 'QZ_Section', label: 'Section', content })],
+  );
+  const { steps } = await ask('Weigh it before it is sent');
+  expect(lastOf(server.asked[0] as TestRequest)).toContain('| 3 from 1 to 2');
+  const [step] = steps;
+  expect(step).toMatchObject({ do: 'fill', cid: 'o', data: { present: content } });
+  const { nodeDataArray, linkDataArray } = JSON.parse(String(step?.do === 'fill' && step.data.generateddiagram));
+  const weighed = nodeDataArray.find(({ text }: { text: string }) => text === 'Weigh it').key;
+  expect(linkDataArray).toEqual([expect.objectContaining({ from: 'p', to: weighed }), expect.objectContaining({ from: weighed, to: 's' })]);
+});

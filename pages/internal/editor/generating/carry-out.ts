@@ -124,6 +124,10 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   if (step.do === 'show') return [];
   const component = page.getComponentByCID(step.cid);
   if (!component) throw new Error('What was to change is no longer here.');
+  if (component.SECTION) {
+    await (await aiTools(editor)).showResults({ aitype: 'genflow', data: { ...step.data, frame: step.cid, isChange: true } }, page);
+    return [];
+  }
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
   return [];
