@@ -409,7 +409,12 @@ test('what the builder maps is what a run places', async () => {
   await ask('run', { id });
   await lastRun(id, ({ stage }) => stage === 'drawing');
   const { drawing } = await ask('claimdrawing', {});
-  expect(drawing?.what).toEqual({ kind: 'items', type: 'kanban', items: [{ title: 'Prices', due: '2027-03-14', list: 'New' }] });
+  expect(drawing?.what).toEqual({
+    kind: 'items',
+    type: 'kanban',
+    title: 'A Kanban board, when I press Run',
+    items: [{ title: 'Prices', due: '2027-03-14', list: 'New' }],
+  });
 });
 
 test('days are understood as apps and models write them, and what needs one is left out without it', async () => {
