@@ -40,6 +40,8 @@ const left = new Map<string, Kept>();
 /** What was stored last of each field, and when: it may yet be refused. */
 const stored = new Map<string, { readonly words: string; readonly date: number }>();
 let timer = 0;
+/** All that is on its way to the disk. */
+let writing: Promise<unknown> = Promise.resolve();
 
 /** From now on nothing that is typed in this window is lost, in whatever field, until it is stored or given up. */
 export function followTyping(lifetime: AbortSignal): void {
@@ -94,7 +96,7 @@ export async function keepTyped(): Promise<void> {
     each.kept = words;
     return keepWhileOpen({ id, place, name, first, words });
   });
-  await Promise.all(kept).catch(tellConsole);
+  await written(Promise.all(kept));
 }
 
 /** For what has lost its place: it is offered until its user has it elsewhere, or throws it away. */
@@ -117,12 +119,12 @@ export function takeWork<Work>(place: string): Work | undefined {
 
 async function leave(thing: Parameters<typeof keep>[0] & Pick<Kept, 'id'>): Promise<void> {
   left.set(thing.id, { user: '', project: '', date: Date.now(), ...thing });
-  await keep(thing).catch(tellConsole);
+  await written(keep(thing));
 }
 
 export async function throwAway(id: string): Promise<void> {
   left.delete(id);
-  await letGo(id).catch(tellConsole);
+  await written(letGo(id));
 }
 
 /** The project or the service has these texts now, and did not have what is new in them before: whoever has typed that needs no other copy. */
@@ -209,7 +211,7 @@ function end(field: HTMLElement, each: Typed): void {
 }
 
 function forget(each: Typed): void {
-  if (each.kept !== undefined) void letGo(each.id).catch(tellConsole);
+  if (each.kept !== undefined) void written(letGo(each.id));
   each.kept = undefined;
 }
 
@@ -271,6 +273,13 @@ function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement)
 function keptFor(field: HTMLElement): Kept | undefined {
   const [{ place }, now] = [placeOf(field), wordsIn(field)];
   return [...left.values()].find((kept) => kept.place === place && kept.first === now);
+}
+
+/** The next page would miss what is still on its way there, and offer what was to go: whoever leaves waits for what has begun before, too. */
+async function written(change: Promise<unknown>): Promise<void> {
+  const before = writing;
+  writing = change.catch(tellConsole).then(() => before);
+  await writing;
 }
 
 const tellConsole = (error: unknown): void => console.error('What was typed could not be put aside', error);
