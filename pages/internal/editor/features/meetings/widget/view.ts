@@ -3,6 +3,7 @@ import { classMap } from 'lit/directives/class-map.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { avatarURL } from '#common/records/people.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -101,7 +102,7 @@ function moreHandler(widget: MeetingWidget, { currentTarget }: Event): void {
   openMenu(currentTarget as HTMLElement, [
     widget.canMoveViews && { label: 'Bring everyone here', icon: 'focus-2', run: () => widget.bringAllHandler() },
     { label: handRaised ? 'Lower hand' : 'Raise hand', icon: 'hand-stop', run: () => widget.rtc.raiseHand(!handRaised) },
-    { label: 'Cursor chat', icon: 'message', shortcut: '/', run: () => widget.cursorChatHandler() },
+    { label: 'Cursor chat', icon: 'message', shortcut: ctrl('/'), run: () => widget.cursorChatHandler() },
     { label: 'Team Chat', icon: 'messages', run: () => widget.openTextChat() },
     'line',
     { label: 'Minimise', icon: 'minus', run: () => widget.setMinimized(true) },
