@@ -7,14 +7,17 @@ import { projectKinds } from './project-kinds.mjs';
 
 const root = join(import.meta.dirname, '..');
 
-/** Puts the application into the menu of a Linux desktop, has its project files and links open there, and brings its command. */
+/** Brings the command that boards tell whoever brings an agent to start in a terminal. Written anew when the clone or its Node has moved. */
+export function addCommand() {
+  const command = join(homedir(), '.local', 'bin', 'quazel-bridge');
+  if (write(command, shellScript([process.execPath, join(root, 'scripts', 'bridge.mjs')]))) chmodSync(command, 0o755);
+}
+
+/** Puts the application into the menu of a Linux desktop, and has its project files and links open there. */
 export async function addToDesktop() {
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
   const [applications, types] = [join(data, 'applications'), join(data, 'mime')];
   const program = [process.execPath, join(root, 'scripts', 'start.mjs')].map(quote).join(' ');
-  // What boards tell whoever brings an agent to start in a terminal. Written anew when the clone or its Node has moved.
-  const command = join(homedir(), '.local', 'bin', 'quazel-bridge');
-  if (write(command, shellScript([process.execPath, join(root, 'scripts', 'bridge.mjs')]))) chmodSync(command, 0o755);
   const isNew = [
     write(join(applications, 'quazel.desktop'), entry(program)),
     write(join(types, 'packages', 'quazel.xml'), fileType),

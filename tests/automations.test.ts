@@ -59,7 +59,7 @@ test('a run makes a board in its space, and keeps a component of another up to d
   const { automation } = await ask(app, 'save', { automation: record() });
   await ask(app, 'run', { id: automation.id });
   const run = await ended(app, automation.id);
-  expect(run, JSON.stringify(run)).toMatchObject({ status: 'done', boardTitle: expect.stringMatching(/^My week, /) });
+  expect(run, JSON.stringify(run)).toMatchObject({ status: 'done', boardTitle: expect.stringMatching(/^Week, /) });
   const made = await projects.getProjectInfoData(user.company, run.boardId as string);
   expect(made.spaceId).toBe('Research');
   const text = await textOf(projects, app, run.boardId as string);

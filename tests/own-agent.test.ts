@@ -81,6 +81,12 @@ test('a board is paired once, and then the user’s own model answers', async ()
   await ask(board, 'Where do you run?');
   await board.getByText('I run on your own machine.').waitFor();
   await shoot(board, 'answered');
+  await bridge.end();
+  await board.getByRole('alert').getByText('Your local agent has ended. The next message goes to Quazel AI.').waitFor();
+  await shoot(board, 'ended');
+  await start();
+  await board.getByText('Your local agent answers here').waitFor();
+  expect(await board.getByText('Your local agent has ended').count()).toBe(0);
   await board.close();
   const again = await openEditor(app, user, project, 'mindcove-editorview');
   await expect.poll(() => again.evaluate(() => qz_main.agentBridgeController?.isConnected())).toBe(true);

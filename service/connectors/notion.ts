@@ -57,7 +57,7 @@ export const notion: Adapter<SignIn> = {
         label: 'a row is added',
         api,
         reads: { say: 'that row', ideas },
-        watch: { ...database, say: 'to “{name}”' },
+        watch: { ...database, say: 'in “{name}”' },
       },
       {
         id: 'changes',

@@ -27,7 +27,9 @@ export const connectedAppsTab: AccountTab = {
 };
 
 function list(apps: ConnectedApp[]): TemplateResult {
-  if (apps.length === 0) return emptyState('No connected apps', { icon: 'link', text: 'What you allow to use your account shows here.' });
+  const text =
+    'What you allow to use your account shows here. Your mail and other apps, which boards can read, are in Automations, under Apps.';
+  if (apps.length === 0) return emptyState('No connected apps', { icon: 'link', text });
   const row = ({ name, description, createDate }: ConnectedApp) =>
     html`<li>${icon('link', 'large')}<span class="qz-grow">${name}<small>${description}</small></span><span class="qz-quiet">Since ${dayText(createDate)}</span></li>`;
   return html`<ul class="qz-people">${apps.map(row)}</ul>`;

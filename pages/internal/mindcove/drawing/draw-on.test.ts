@@ -35,3 +35,11 @@ test('rows that become a new Kanban board bring their own lists in their order, 
     ],
   ]);
 });
+
+test('a poll that nobody would start is live at once', async () => {
+  const { editor, page } = await openTestBoard();
+  qz_main.rtc = Object.assign(new RoomController(editor), { isInStep: true });
+  const data = { generatedpoll: JSON.stringify({ title: 'Tea or coffee?', options: ['Tea', 'Coffee'] }) };
+  await drawOn(editor, { kind: 'made', made: { aitype: 'gencomp', comp: 'QZ_Poll_ID', data } }, false);
+  expect(page.childComponents.data).toMatchObject([{ text: 'Tea or coffee?', startPoll: true }]);
+});

@@ -24,6 +24,8 @@ import type { QZ_BoardTable_ID } from '#editor/powerups/boardtable/QZ_BoardTable
 
 type Drawn = Pick<AutomationFields<'enddrawing'>, 'itemIds' | 'picture' | 'credits'>;
 
+type Pollable = QZ_Component & { startPollAction?(): void };
+
 /** So long a window may take to find its place among the others. */
 const joinTime = 15_000;
 const between = 24;
@@ -37,6 +39,8 @@ export async function drawOn(editor: EditorController, what: Drawing['what'], be
   const components = await put(editor, editor.page, what);
   if (components.length === 0) throw new Error('There was nothing to draw in this.');
   await whenSettled(components, editor.lifetime);
+  // Nobody is there who would start a poll.
+  for (const component of components) if (what.kind === 'made') (component as Pollable).startPollAction?.();
   await editor.saveFirst();
   if (beginPicture) await beginPicture();
   const picture = beginPicture && (await pictureOf(editor, components));

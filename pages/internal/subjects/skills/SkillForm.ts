@@ -87,6 +87,7 @@ export class SkillForm {
         ${textField('Hint in the prompt', field('placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 100 })}
         ${textField('Tags', field('tags'), { maxLength: 200 })}
       </div>
+      <p class="qz-quiet">Your team has it as soon as it is saved.</p>
       ${switchBox('Offer it to everybody, once it was reviewed', field('isOffered'))}
       ${library.isStaff && values.isOffered ? switchBox('Show it in the public library', field('approved')) : nothing}
       ${this.problem ? html`<p class="qz-error" role="alert">${this.problem}</p>` : nothing}

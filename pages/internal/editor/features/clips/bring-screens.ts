@@ -2,6 +2,7 @@ import type { Clip } from '#contract/clips.ts';
 import type { PaintObject } from '#contract/paint-object.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { bringEach } from './bring-each.ts';
+import { bringNote } from './bring-note.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { paintOf } from './read-clips.ts';
 import type { Wanted } from './targets.ts';
@@ -23,6 +24,7 @@ export function bringScreens(
       { aitype: 'importfromextension', paintObjects, isSketchy: sketchy, data: { includeImages: images } },
       page,
     );
+    if (made.length > 0) await bringNote({ editor, page }, clip);
     return made.length > 0;
   });
 }

@@ -7,6 +7,7 @@ import { loadPageFonts } from '../../powerups/wireframe/captured/fonts.ts';
 import { fromPaint } from '../../powerups/wireframe/captured/from-paint.ts';
 import type { QZ_Wireframe_ID } from '../../powerups/wireframe/QZ_Wireframe_ID.ts';
 import { bringEach } from './bring-each.ts';
+import { bringNote } from './bring-note.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { paintOf } from './read-clips.ts';
 import type { Wanted } from './targets.ts';
@@ -23,6 +24,7 @@ export function bringWireframes({ editor, page, clips, source, images, pictures 
     if (!wireframe || !editor.EDITOR) return false;
     const looks = isHifi ? screen : { ...screen, theme: 'outline', mode: 'light' as const, accent: '' };
     await addFilled(await aiTools(editor), page, wireframe, () => wireframe.useTemplate({ page: looks }, true));
+    await bringNote({ editor, page }, clip);
     return true;
   });
 }

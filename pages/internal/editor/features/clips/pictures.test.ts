@@ -31,7 +31,7 @@ test('pictures of a page go into the library, four at a time; one that cannot be
     const bounds = { left: 10, top: 40 * index, width: 60, height: 30 };
     return { container: { type: 'img', bounds, styles: {} } as PaintedElement, src: `https://fern.co/${name}` };
   });
-  const clip = { uid: 'fern', label: 'Fern', parts: { paint: 'fern/paint' } } as Clip;
+  const clip = { uid: 'fern', label: 'Fern', parts: { paint: 'fern/paint' }, prompt: 'Calmer & lighter' } as Clip;
   const source = { has: () => true, getText: async () => JSON.stringify(paint), getFile: async () => new Blob() };
   const pictures = new ClipPictures(editor);
   const page = editor.page as QZ_Page;
@@ -40,6 +40,8 @@ test('pictures of a page go into the library, four at a time; one that cannot be
   const shown = page.childComponents.data.flatMap((component) => String(Reflect.get(component, 'imageID') ?? '') || []);
   expect(shown.map((id) => id.replace(/^[\w-]{30,}/, 'stored'))).toEqual([...Array(6).fill('stored.svg'), 'https://fern.co/lost']);
   expect([new Set(shown).size, most, pictures.total]).toEqual([6, 4, 0]);
+  // What the user has written to the page stands on a note, which is no part of the screen.
+  expect(page.childComponents.data.at(-1)).toMatchObject({ NAME: 'QZ_Note2', text: 'Calmer &amp; lighter', ANNOTATION: true });
 });
 
 test('what a page calls its fonts and itself is no markup on a mood board', async () => {

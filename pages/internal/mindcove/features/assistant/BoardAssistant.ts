@@ -398,7 +398,12 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   protected override overComposer(): unknown {
     const { name = '' } = (this._useLocalAgent() && qz_main.agentBridgeController?.getAgentInfo()) || {};
     const greeting = html`<p id="qzVekaLocalWelcome" class="qz-line qz-quiet">${icon('robot')}<span class="qz-clip">Your local agent answers here: ${name}</span></p>`;
-    return [name ? greeting : nothing, this.areTypesShown ? this.explorer.element : nothing];
+    const { agentBridgeController: agent } = qz_main;
+    return [
+      name ? greeting : nothing,
+      agent?.isLost ? lostAgent(() => agent.headerToggleHandler()) : nothing,
+      this.areTypesShown ? this.explorer.element : nothing,
+    ];
   }
 
   protected override attached(): unknown {
@@ -422,6 +427,13 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return this.editor.EDITOR && (this.showsTypes ?? this.conversation.entries.length === 0);
   }
 }
+
+/** Whoever has chosen an agent of their own reads it before they send the next message elsewhere. */
+const lostAgent = (connect: () => void) =>
+  html`<p id="qzVekaLocalLost" class="qz-line" role="alert">
+    ${icon('robot')}<span class="qz-grow">Your local agent has ended. ${qz_main.FILEMODE ? 'Nobody answers here without it.' : 'The next message goes to Quazel AI.'}</span>
+    <button class="qz-btn is-plain" @click=${connect}>Connect again</button>
+  </p>`;
 
 const wishes = { photo: 'Visualize this image', camera: 'Turn this whiteboard photo into a board' } as const;
 

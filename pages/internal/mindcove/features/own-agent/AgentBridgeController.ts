@@ -93,6 +93,11 @@ export class AgentBridgeController {
     return this.link.status === 'connected';
   }
 
+  /** It has gone by itself: the user has not switched it off. */
+  get isLost(): boolean {
+    return this.agentInfo !== null && this.link.isEnabled && !this.isConnected();
+  }
+
   getAgentInfo(): AgentInfo | null {
     return this.agentInfo;
   }
