@@ -151,7 +151,7 @@ test('the list runs an automation and leads to its board, and Back goes through 
   await view.getByRole('switch', { name: 'Turn on My week' }).click();
   await view.getByRole('switch', { name: 'Turn off My week' }).waitFor();
   await view.getByRole('button', { name: 'Run', exact: true }).click();
-  await view.getByRole('button', { name: /^Open My week/ }).click();
+  await view.getByRole('button', { name: /^Open Week/ }).click();
   await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
   await ask(app, 'delete', { id: automation.id });
   await page.evaluate((id) => location.assign(`#/automations/${id}`), automation.id);
@@ -178,9 +178,9 @@ test('two windows of one owner follow the same run, and who has closed the page 
   await run(page);
   await page.keyboard.press('Escape');
   await run(other);
-  const isTold = page.getByText(/^“My week, .+” is made\.$/).waitFor();
+  const isTold = page.getByText(/^“My week” has made “Week, .+”\.$/).waitFor();
   answer();
-  await Promise.all([isTold, other.getByRole('button', { name: /^Open My week/ }).waitFor()]);
+  await Promise.all([isTold, other.getByRole('button', { name: /^Open Week/ }).waitFor()]);
   await expect.poll(async () => (await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
 });
 
@@ -237,7 +237,7 @@ test('the builder, the list and the history tell of each run what the service di
   await row(view, 'My month').locator('.qz-spinner').waitFor();
   await answer();
   await row(view, 'My month')
-    .getByRole('button', { name: /^Open My month/ })
+    .getByRole('button', { name: /^Open Week/ })
     .waitFor();
 
   // The tap, which Slack refuses at first
@@ -272,7 +272,7 @@ test('however often the service is killed during a run, it ends with one board',
   expect(await ended(app, automation.id)).toMatchObject({ status: 'done' });
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const spaces = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager', user);
-  const boards = (await spaces.getAtelionData(user, 'Research', false))?.projects.filter(({ title }) => title.startsWith('My week')) ?? [];
+  const boards = (await spaces.getAtelionData(user, 'Research', false))?.projects.filter(({ title }) => title.startsWith('Week')) ?? [];
   expect(boards).toHaveLength(1);
   await expect.poll(async () => (await textOf(projects, app, boards[0]?.id ?? '')).split('QZ_CheckList_ID')).toHaveLength(2);
 });
