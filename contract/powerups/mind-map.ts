@@ -147,6 +147,13 @@ export function settleBranches({ nodeData }: MindMap, direction: string): void {
   }
 }
 
+/** The others stay where they are when one comes among them that says its side. */
+function keepSides({ nodeData }: MindMap, direction: Side | undefined): void {
+  if (direction === undefined) return;
+  const found = sidesOf(nodeData);
+  for (const branch of nodeData.children) branch.direction = found.get(branch.id) as Side;
+}
+
 /** What a topic is made of. */
 export type TopicSeed = Partial<Omit<Topic, 'children'>> & { readonly children?: readonly TopicSeed[] };
 
@@ -169,12 +176,14 @@ export const changes = {
     const topic = newTopic(fields);
     if (!parent) return undefined;
     unfold(parent);
+    keepSides(map, fields.direction);
     settled(map, () => parent.children.push(topic));
     return topic.id;
   },
   /** Behind that topic, or beneath the root. */
   addsibling(map: MindMap, { id, ...fields }: New & OfTopic): string | undefined {
     const topic = newTopic(fields);
+    keepSides(map, fields.direction);
     return settled(map, () => insertBeside(map.nodeData, id, topic)) ? topic.id : undefined;
   },
   /** With all that hangs from them. Answers the parent of the first. The root stays. */

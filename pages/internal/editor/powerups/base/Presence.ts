@@ -8,6 +8,9 @@ import type { Enterable } from './Enterable.ts';
 /** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
   private entered: AbortController | null = null;
+  private isAtWork = false;
+  /** The user has only pressed the page beside it, and may go on with the next press. */
+  private isResting = false;
 
   constructor(private readonly powerUp: Enterable) {}
 
@@ -26,7 +29,7 @@ export class Presence {
   /** All of the content takes the pointer. Who only looks, or plays the page, has nothing to move and needs not enter. */
   get isOpen(): boolean {
     const editor = globalThis.qz_main?.editorController;
-    return this.isInUse || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');
+    return this.isInUse || this.isResting || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');
   }
 
   /** The content takes the pointer and the keys, until a press beside it. */
@@ -40,8 +43,14 @@ export class Presence {
       if (!this.isSelected) editor.selectItems([powerUp]);
     });
     this.entered = new AbortController();
+    this.isAtWork = this.isResting;
+    this.isResting = false;
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
-    const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
+    const press = ({ target }: Event) => {
+      if (this.isFocused || ground.contains(target as Node)) return;
+      this.isResting = this.isAtWork;
+      this.leave();
+    };
     editor.canvas.holder.addEventListener('pointerdown', press, options);
     // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
     addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
@@ -54,8 +63,18 @@ export class Presence {
     if (!ground.contains(document.activeElement)) this.takeKeys();
   }
 
+  /** Whoever has begun to add things is at work here: a press on the page beside it ends what they write, and the next one here goes on. */
+  stay(): void {
+    this.isAtWork = true;
+  }
+
+  goOn(): void {
+    if (this.isResting) this.enter();
+  }
+
   leave(): void {
     if (!this.entered) return;
+    this.isAtWork = false;
     const { powerUp } = this;
     const { editor, ground, element } = powerUp;
     this.entered.abort();
@@ -83,8 +102,10 @@ export class Presence {
 
   /** Another selection, page or mode ends the visit. */
   follow(): void {
-    const { editor, isOnCanvas, isShown, ground } = this.powerUp;
+    const { powerUp } = this;
+    const { editor, isOnCanvas, isShown, ground } = powerUp;
     if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
+    if (editor.selectedItems.some((item) => item !== powerUp) || !editor.isHandlingPointer) this.isResting = false;
     // Whoever came in by a press on a button has only just selected it.
     if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);

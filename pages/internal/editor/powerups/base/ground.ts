@@ -19,6 +19,7 @@ export function makeGround(powerUp: Enterable): HTMLElement {
     // The middle button moves the view wherever it is pressed.
     if (event.button !== 1 && isOurs(event)) event.stopPropagation();
   };
+  ground.addEventListener('pointerdown', ({ button }) => button === 0 && powerUp.presence.goOn(), { capture: true });
   for (const type of ['pointerdown', 'click', 'dblclick'] as const) ground.addEventListener(type, keep);
   ground.addEventListener('click', (event) => isOurs(event) && powerUp.presence.enter(), { capture: true });
   ground.addEventListener('keydown', (event) => {

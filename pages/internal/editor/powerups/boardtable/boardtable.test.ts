@@ -54,6 +54,24 @@ test('a letter on a choice begins the search for one, and a right click on the n
   await expect.element(page.getByText('Delete field')).toBeVisible();
 });
 
+test('Enter after Tabs goes on where the row was begun, in the last row with a new one; without Tabs it goes down', async () => {
+  const { rows, enterAt } = await open();
+  await enterAt(2, 0);
+  await userEvent.keyboard(' tree{Tab}6{Enter}Date{Tab}7{Enter}Elm{Tab}8{Enter}Fir{Enter}');
+  await expect
+    .poll(rows)
+    .toEqual(['Name|Size|State|Done', 'Alder|3.14159|new|', 'Birch|12|old|Yes', 'Cedar tree|6|new|', 'Date|7|old|', 'Elm|8||', 'Fir|||']);
+});
+
+test('a click on a choice opens it, also from the words of another cell', async () => {
+  const { rows, cell, enterAt } = await open();
+  await enterAt(1, 0);
+  await userEvent.keyboard(' tree');
+  await userEvent.click(cell(1, 2));
+  await page.getByRole('button', { name: 'new', exact: true }).click();
+  await expect.poll(() => rows()[2]).toBe('Birch tree|12|new|Yes');
+});
+
 test('Tab in the last cell begins a new row', async () => {
   const { rows, enterAt } = await open();
   const before = rows().length;

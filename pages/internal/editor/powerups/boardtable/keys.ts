@@ -2,9 +2,10 @@ import type { IconName } from '#common/icons.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { type Command, keyTable } from '#common/widgets/command.ts';
 import { findRow } from '#contract/powerups/boardtable/document.ts';
-import type { BoardTable } from '#contract/powerups/boardtable.ts';
+import type { BoardTable, OfCell } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
 import { isWritten } from './CellField.ts';
+import { isSameCell } from './places.ts';
 import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
 
 type Keys = Readonly<Record<string, (table: QZ_BoardTable_ID, selected: Selected, document: BoardTable) => unknown>>;
@@ -38,7 +39,7 @@ const whileWriting: Keys = {
   ...leaving,
   ...styles,
   Escape: (table) => table.endWriting(),
-  Enter: (table) => step(table, 1, 0),
+  Enter: (table) => nextLine(table),
   'Ctrl+s': (table) => {
     table.endWriting();
     void table.editor.save();
@@ -124,18 +125,46 @@ function step(table: QZ_BoardTable_ID, down: number, across: number): void {
   if (row && field) show(table, { ...selected, rowId: row.id, fieldId: field.id });
 }
 
+/** Where Tab has led, and the field in which that row was begun. */
+const tabbed = new WeakMap<QZ_BoardTable_ID, { readonly to: OfCell; readonly from: string }>();
+
+/** The field in which the row was begun whose selected cell Tab has led to. */
+function beganAt(table: QZ_BoardTable_ID): string | undefined {
+  const last = tabbed.get(table);
+  return isSameCell(last?.to, table.selected) ? last?.from : undefined;
+}
+
+/** Below the cell. Who came there by Tab goes on where the row was begun, and after the last row in a new one. */
+function nextLine(table: QZ_BoardTable_ID): void {
+  const fieldId = beganAt(table);
+  if (fieldId === undefined) {
+    step(table, 1, 0);
+    return;
+  }
+  table.endWriting();
+  const { document: read, selected } = table;
+  if (!read || !selected) return;
+  const at = read.rows.findIndex(({ id }) => id === selected.rowId) + 1;
+  const rowId = read.rows[at]?.id ?? table.change('addrow', { at });
+  if (rowId) show(table, { type: 'cell', rowId, fieldId });
+}
+
 /** Through the cells as one reads them. After the last one a new row begins. */
 function tab(table: QZ_BoardTable_ID, by: number): void {
   table.endWriting();
   const { document: read, selected } = table;
   if (!read || !selected) return;
+  const began = beganAt(table) ?? selected.fieldId;
   const at =
     read.rows.findIndex(({ id }) => id === selected.rowId) * read.cols.length + read.cols.findIndex(({ id }) => id === selected.fieldId);
   const next = at + by;
   const field = read.cols[next % read.cols.length];
   const isNew = next === read.rows.length * read.cols.length;
   const rowId = isNew ? table.change('addrow', { at: read.rows.length }) : read.rows[Math.floor(next / read.cols.length)]?.id;
-  if (rowId && field) show(table, { type: 'cell', rowId, fieldId: field.id });
+  if (!rowId || !field) return;
+  const to = { rowId, fieldId: field.id };
+  tabbed.set(table, { to, from: rowId === selected.rowId ? began : (read.cols[0]?.id ?? field.id) });
+  show(table, { type: 'cell', ...to });
 }
 
 function show(table: QZ_BoardTable_ID, selected: Selected): void {

@@ -43,7 +43,11 @@ function drawColumn(kanban: QZ_Kanban_ID, { id, title, color, fontColor, cards }
   const more = html`<button class="qz-tool is-small" aria-label="More for ${title}" aria-haspopup="menu"
     @click=${({ currentTarget }: Event) => showMenu(kanban, currentTarget as HTMLElement, id)}>${icon('dots')}</button>`;
   const newCard = { label: 'Card title', text: '', repeats: true, write: (title: string) => kanban.addCard(id, title) };
-  const add = html`<button class="kanban-add" @click=${() => writing.start(`card ${id}`)}>${icon('plus')}Add card</button>`;
+  const start = () => {
+    kanban.presence.stay();
+    writing.start(`card ${id}`);
+  };
+  const add = html`<button class="kanban-add" @click=${start}>${icon('plus')}Add card</button>`;
   const drag = (press: PointerEvent) => dragItem(kanban, press, { change: 'movecolumn', items: '.kanban-list', lists: '.kanban-lists' });
   return html`<section class="kanban-list" data-id=${id} aria-label=${title || 'Untitled'} ?data-selected=${id === kanban.selectedColumnId}
     ?data-held=${id === kanban.heldId} style="--accent: ${colorOr(color, defaultAccent)}; --head: ${headColor}">

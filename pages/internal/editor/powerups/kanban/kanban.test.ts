@@ -7,6 +7,7 @@ import { focusedElement } from '#common/utils/focus.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { type Board, type Card, findCard } from '#contract/powerups/kanban.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
@@ -72,6 +73,34 @@ test('a list that is pasted where a card is added becomes as many cards, in one 
   focusedElement()?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, composed: true, cancelable: true }));
   await expect.poll(() => titles()?.[1]).toEqual(['Card c', 'First', 'Second', 'Third']);
   expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('a drag moves the board; once somebody has added a card it moves cards, also after a press on the page beside it', async () => {
+  const { editor, kanban, inside, titles } = await open();
+  const drag = async (title: string, dx: number) => {
+    const { x, y } = inside.getByText(title).element().getBoundingClientRect();
+    const at = (type: string, clientX: number, buttons = 1) => {
+      const event = new PointerEvent(type, { clientX, clientY: y + 5, buttons, bubbles: true, composed: true, cancelable: true });
+      (type === 'pointerdown' ? document.elementFromPoint(clientX, y + 5) : document)?.dispatchEvent(event);
+    };
+    at('pointerdown', x + 10);
+    for (const part of [0.1, 0.5, 1]) at('pointermove', x + 10 + part * dx);
+    at('pointerup', x + 10 + dx, 0);
+    await nextFrame();
+  };
+  const left = kanban.x;
+  await drag('Card a', 40);
+  expect([kanban.x > left, titles()?.[0]]).toEqual([true, ['Card a', 'Card b']]);
+  await inside.getByRole('button', { name: 'Add card' }).last().click();
+  await userEvent.keyboard('New');
+  await userEvent.click(editor.canvas.holder, { position: { x: 8, y: 8 } });
+  await expect.poll(() => titles()?.[1]).toEqual(['Card c', 'New']);
+  const moved = kanban.x;
+  await drag('New', -292);
+  await expect.poll(() => [titles()?.[0]?.includes('New'), kanban.x]).toEqual([true, moved]);
+  await userEvent.keyboard('{Escape}{Escape}');
+  await drag('Card b', 40);
+  expect(kanban.x).not.toBe(moved);
 });
 
 test('the pencil that shows over a component leads inside', async () => {

@@ -226,12 +226,20 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   // Topics
 
   protected addChild(parentId: string): string | undefined {
-    return this.change('addchild', { parentId });
+    return this.change('addchild', { parentId, direction: parentId === this.tree?.id ? this.nextSide : undefined });
   }
 
-  /** A main branch comes on the side of the one that it stands beside. */
   protected addSibling(id: string): string | undefined {
-    return this.change('addsibling', { id, direction: this.sideOf(id) });
+    const isMain = id === this.tree?.id || this.tree?.children.some((branch) => branch.id === id);
+    return this.change('addsibling', { id, direction: isMain ? this.nextSide : undefined });
+  }
+
+  /** A new main branch comes where there are fewer, whatever it stands beside. */
+  private get nextSide(): Side | undefined {
+    if (this.layout !== 'center' || !this.tree) return undefined;
+    const taken = [...sidesOf(this.tree).values()];
+    const on = (side: Side) => taken.filter((each) => each === side).length;
+    return on(sides.right) < on(sides.left) ? sides.right : sides.left;
   }
 
   /** Of a main branch, where they grow to both sides. */
@@ -281,7 +289,19 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     }
     const ids = chosenTopics.flatMap(({ id }) => (id === tree.id ? [] : [id]));
     if (ids.length < chosenTopics.length) display_ActionIndicator('Root node cannot be deleted');
-    if (ids.length > 0) this.selectNode(this.change('deletetopics', { ids }) ?? '');
+    if (ids.length === 0) return;
+    const next = this.besideOf(ids);
+    const parentId = this.change('deletetopics', { ids });
+    this.selectNode(next ?? parentId ?? '');
+  }
+
+  /** What stands below the first of them, or above it, on its side of the root. */
+  private besideOf(ids: readonly string[]): string | undefined {
+    const [first = ''] = ids;
+    const siblings = findParentNode(this.tree, first)?.children.map(({ id }) => id) ?? [];
+    const isFree = (id: string) => !ids.includes(id) && this.sideOf(id) === this.sideOf(first);
+    const at = siblings.indexOf(first);
+    return siblings.slice(at).find(isFree) ?? siblings.slice(0, at).findLast(isFree);
   }
 
   // What joins them

@@ -51,8 +51,24 @@ test('topics are added, moved and left by the keys of the side on which they sta
   await userEvent.keyboard('{Delete}');
   await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowDown}');
   expect(map.selectedId).toBe('Queen');
+});
+
+test('a new main branch comes where there are fewer, whatever it stands beside, and the others stay; after Delete comes a neighbour', async () => {
+  const { map, written } = await open();
+  const sides = () => map.tree?.children.map(({ topic, direction }) => `${topic} ${direction}`);
+  map.selectNode('Honey');
   await userEvent.keyboard('{Enter}Drone{Enter}');
-  expect(map.selectedNode?.direction).toBe(0);
+  expect(sides()).toEqual(['Honey 0', 'Drone 1', 'Hive 1', 'Queen 0']);
+  map.selectNode('Bees');
+  await userEvent.keyboard('{Tab}Egg{Enter}{Enter}Larva{Enter}');
+  expect(sides()).toEqual(['Honey 0', 'Drone 1', 'Hive 1', 'Queen 0', 'Egg 0', 'Larva 1']);
+  map.selectNode('Comb');
+  await userEvent.keyboard('{Delete}');
+  expect(map.selectedId).toBe('Wax');
+  await userEvent.keyboard('{Delete}{Delete}');
+  expect([map.selectedId, written()]).toEqual(['Honey', 'Bees(Honey Drone Hive Queen Egg Larva)']);
+  await userEvent.keyboard('{Delete}');
+  expect(map.selectedId).toBe('Queen');
 });
 
 test('Delete takes all that is selected but the root, and says so', async () => {
