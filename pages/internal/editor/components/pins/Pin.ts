@@ -32,6 +32,11 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
     return this.entries.filter(({ username }) => (QZ_UserSession.isSignedIn() ? QZ_UserSession.isUser(username) : !username));
   }
 
+  /** The user has placed it, and nothing was ever posted on it. */
+  get isOwnNew(): boolean {
+    return !Array.isArray(this.stored[this.list]) && this.list === 'comments' && (!this.creator || QZ_UserSession.isUser(this.creator));
+  }
+
   override prepare(): void {
     const { username } = QZ_UserSession.getUser();
     this.e2xml.setProperty(pinProperties[this.list], JSON.stringify({ cid: this.cid }));

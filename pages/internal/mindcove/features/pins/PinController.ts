@@ -85,7 +85,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
     return isFree;
   }
 
-  /** False when none is open. A new pin on which nothing was posted goes with its dialog. */
+  /** False when none is open. A new pin on which nothing was posted goes with its dialog, unless a comment was begun there. */
   closeCommentDialog(): boolean {
     const { dialog, editor } = this;
     if (!dialog) return false;
@@ -99,13 +99,14 @@ export class PinController extends withOperations(PinState, placingOperations, w
       this.ownPins.delete(pin.cid);
       pin.onPage?.removeComponent(pin.eid);
     }
-    const isNew = dialog.recorder ?? dialog.added;
-    if (isNew && !dialog.underWay && pin?.entries.length === 0 && editor.EDITOR) {
-      this.leftText = dialog.box.text;
+    const isLeft =
+      pin && !dialog.underWay && editor.EDITOR && (dialog.recorder ? pin.entries.length === 0 : pin.isOwnNew && !dialog.box.text.trim());
+    if (isLeft) {
       QZ_ChangeManager.edit([pin], () => editor.removeComponent(pin));
       QZ_ChangeManager.delLastUndo();
       const { undo = [] } = editor.page ?? {};
-      if (dialog.added && undo.includes(dialog.added)) undo.splice(undo.indexOf(dialog.added), 1);
+      const added = this.steps.get(pin);
+      if (added && undo.includes(added)) undo.splice(undo.indexOf(added), 1);
     }
     editor.redraw();
     return true;
@@ -132,8 +133,8 @@ export class PinController extends withOperations(PinState, placingOperations, w
     if (recording && !isWithheld) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
     void this.checkAuthors(pin);
     element.ariaLabel = pin.kindTitle;
-    // What is written in a pin of its own may come to another one.
-    element.dataset.about = pin.entries.length > 0 ? pin.cid : '';
+    // What a Reviewer writes in a pin of their own may come to another one.
+    element.dataset.about = this.ownPins.has(pin.cid) ? '' : pin.cid;
     if (pin instanceof QZ_ReactionComp) render(this.reactionView(pin, dialog), element);
     if (pin instanceof ThreadPin) {
       pin.markSeen();

@@ -20,8 +20,6 @@ export interface PinDialog {
   isPicking: boolean;
   /** What is on its way to the service. */
   underWay: Promise<void> | null;
-  /** The step that has brought a pin for the comment that is being written. */
-  added?: QZ_UndoDAO | undefined;
   /** The entries that the service was asked about, as text, and those of them that it does not vouch for. */
   checked: string;
   forged: readonly string[];
@@ -34,6 +32,8 @@ export class PinState {
   readonly layer: HTMLElement;
   /** What was typed and not sent, by pin. */
   readonly drafts = new Map<string, string>();
+  /** The step that has brought each new pin. */
+  readonly steps = new WeakMap<Pin, QZ_UndoDAO>();
   /** What was typed and not sent in a pin that is gone. */
   leftText = '';
   /** New pins of a Reviewer, which only this window has until something is posted on them. */

@@ -105,17 +105,22 @@ test('a thread is resolved also while its last comment is still being saved', as
   await expect.poll(() => pin.resolved).toBe(true);
 });
 
-test('Escape takes a pin without a comment along, and the next one has what was typed', async () => {
-  const { editor, page, pins } = await drop<QZ_CommentComp>('QZ_CommentComp');
+test('a comment that was begun stays with its pin, also when another one is placed; a pin without a word goes', async () => {
+  const { editor, page, pin, pins } = await drop<QZ_CommentComp>('QZ_CommentComp');
   await userEvent.keyboard('Half{Escape}');
   await expect.element(browser.getByRole('dialog')).not.toBeInTheDocument();
-  expect([pins.pins, page.undo]).toEqual([[], []]);
-  await pins.dropPin('QZ_CommentComp', editor.viewCenter);
-  expect(pins.dialog?.box.text).toBe('Half');
-  await userEvent.keyboard('{Enter}{Escape}');
-  await expect.poll(() => pins.pins.map(({ entries }) => entries.length)).toEqual([1]);
+  expect(pins.pins).toEqual([pin]);
   await pins.dropPin('QZ_CommentComp', editor.viewCenter);
   expect(pins.dialog?.box.text).toBe('');
+  await userEvent.keyboard('{Escape}');
+  expect(pins.pins).toEqual([pin]);
+  pins.showCommentDialog(pin);
+  expect(pins.dialog?.box.text).toBe('Half');
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}{Escape}');
+  expect([pins.pins, page.undo]).toEqual([[], []]);
+  await pins.dropPin('QZ_CommentComp', editor.viewCenter);
+  await userEvent.keyboard('Whole{Enter}{Escape}');
+  await expect.poll(() => pins.pins.map(({ entries }) => entries.length)).toEqual([1]);
 });
 
 test('a Reviewer pins a comment with a click that comes before the code, and writes on while the page is fetched anew', async () => {

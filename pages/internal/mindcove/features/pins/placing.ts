@@ -46,7 +46,8 @@ export const placingOperations = {
       this.leftText = '';
     }
     this.showCommentDialog(pin);
-    if (isComment && this.dialog && editor.rights.mayAdd) this.dialog.added = editor.page?.undo.at(-1);
+    const step = editor.page?.undo.at(-1);
+    if (isComment && step && editor.rights.mayAdd) this.steps.set(pin, step);
     if (isReaction) this.showReactionPicker(true);
   },
 
