@@ -101,6 +101,30 @@ test('a project of the former site maps becomes a board, and stays in its place'
   await expectCards(page).toEqual(['Café', 'Café']);
 });
 
+test('the pin of a page goes from the dashboard with the page, and comes back with it', async () => {
+  const { app, page, service, user } = await startDashboard([]);
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const data = '<qzproject><page eid="home" pageName="Home"></page><page eid="menu" pageName="Menu"></page></qzproject>';
+  await projects.create(user, { ...drawing, id: 'shop', title: 'Shop', spaceId: 'Research', data });
+  for (const eid of ['home', 'menu'])
+    await projects.savePage(user, { projectid: 'shop', eid, name: eid, data: `<component type="Page" eid="${eid}"></component>` });
+  const pin = { projectType: 'pinpage', drawingType: 'wireframe', category: 'shop', spaceId: 'Research' };
+  await projects.create(user, { ...pin, id: 'menu_1', title: 'Our menu' });
+  await space(page, 'Research').click();
+  const expectPins = () => expect.poll(() => page.getByRole('main').getByRole('button', { name: 'Our menu', exact: true }).count());
+  await expectPins().toBe(1);
+  await page.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).dblclick();
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.editorNotices?.socket?.connected);
+  await editor.getByRole('button', { name: 'Pages', exact: true }).click();
+  await editor.getByRole('treeitem', { name: 'Menu' }).click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: 'Delete' }).click();
+  await editor.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expectPins().toBe(0);
+  await editor.getByRole('button', { name: 'Restore' }).click();
+  await expectPins().toBe(1);
+});
+
 test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
   const app = await startApplication();
   const path = join(app.profileFolder, 'Plan.wire');

@@ -38,6 +38,12 @@ export class PublicLinks {
     const isPrivate = 'SELECT 1 FROM projects JOIN spaces ON spaces.id = spaceId WHERE projects.id = ? AND privateSpace';
     if (share && table === 'projects' && database.get(isPrivate, id)) throw new Refusal(staysPrivate);
     if (share && table === 'projects') this.#checkDrawing(id);
+    // Visitors read only what the power-up has published.
+    const isEmpty = `SELECT 1 FROM projects AS item WHERE id = ? AND projectType = 'powerup' AND powerupId <> '' AND NOT EXISTS (
+      SELECT 1 FROM powerupValues JOIN installedPowerups USING (installationid)
+      WHERE projectid = item.category AND powerupid = item.powerupId AND powerupValues.isPublic)`;
+    if (share && table === 'projects' && database.get(isEmpty, id))
+      throw new Refusal('There is no data available in this powerup to view in public mode.');
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';

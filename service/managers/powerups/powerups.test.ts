@@ -100,6 +100,19 @@ test('a visitor reads what was published, while the project has a link', async (
   expect([await read(undefined, first, 'one', 'open'), await read(undefined, first, 'one', 'closed')]).toEqual(['"Hello"', null]);
 });
 
+test('what a power-up has pinned gets no link before there is something to see', async () => {
+  const pin = 'diagram';
+  await projects.create(ada, { id: pin, title: 'Diagram', projectType: 'powerup', drawingType: '', category: 'one', powerupId: mine.id });
+  await projects.updateProjectPublic(ada, { id: 'one', share: true } as never, null);
+  const share = () => projects.updateProjectPublic(ada, { id: pin, share: true } as never, null);
+  const sql = 'UPDATE powerupValues SET isPublic = ? WHERE installationid = ? AND name = ?';
+  service.inside.database.run(sql, 0, first.installationid, 'open');
+  await expect(share()).rejects.toThrow('There is no data available in this powerup to view in public mode.');
+  service.inside.database.run(sql, 1, first.installationid, 'open');
+  expect(await share()).toBe('success');
+  service.inside.database.run('DELETE FROM projects WHERE id = ?', pin);
+});
+
 test('files are copied within the folder of the power-up', async () => {
   const form = { projectid: 'one', powerupid: mine.id, filename: 'a.txt' };
   const [, answer] = await service.upload(ada, 'powerupfile', form, 'Text');

@@ -53,6 +53,12 @@ export class EditorNotices extends QZ_DashboardRTCController {
     if (!isSilent()) super.spacePowerupPageSync(cmd, item);
   }
 
+  /** The dashboards hide the pins of a page with the `type` "delete", and show them again with any other. */
+  pagePowerupSync(cmd: string, item: NoticeItem): void {
+    if (cmd !== 'atelionprojectpowerup_pagesync' || isSilent()) return;
+    this.sendFields(cmd, item, [...common, 'collaborators', 'projects', 'spaceId', 'type']);
+  }
+
   /** The members of the open project and of its workspace. */
   async getCollaborators(): Promise<string[]> {
     const project = qz_main.editorController?.projectObj;

@@ -77,10 +77,10 @@ async function findPicture(
     body: (dialog) => {
       shown = dialog;
       return html`<div class="images-picker">
-        ${searchField('Search pictures', { value: listing.typed, write: (text) => listing.search(text) })}
+        <div class="qz-side-tools">${searchField('Search pictures', { value: listing.typed, write: (text) => listing.search(text) })}</div>
         ${isFetching ? busyLine('Fetching the picture') : ''}
         <div class="qz-scroll" @scroll=${listing.followScroll}>
-          <div class="decoration-pictures">${listing.items.map(button)}</div>
+          <div class="decoration-pictures images-found">${listing.items.map(button)}</div>
           ${listing.drawFoot(listing.searchText ? 'No picture matches.' : '')}
         </div>
       </div>`;

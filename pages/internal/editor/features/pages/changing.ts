@@ -8,6 +8,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { askLine } from '../../window/ask-line.ts';
 import type { PageController } from './PageController.ts';
+import { tellPins } from './pins.ts';
 
 const notRenamed = 'Permission denied to rename existing page';
 
@@ -133,6 +134,7 @@ export const changingOperations = {
     const { eid, pageName: name, pagedata } = page;
     const before = placesNow();
     this.deletePageServer(page);
+    if (editor.projectObj) tellPins(editor.projectObj, eid, 'delete').catch(reportError);
     const restore = {
       action: 'Restore',
       run: () => void this.restorePage({ eid, name, data: pagedata.data }).then(() => this.placeAgain(eid, before)),

@@ -14,6 +14,7 @@ import { parseMarkup } from '../../model/saved/markup.ts';
 import type { DeletedPage } from '../../store/ProjectStore.ts';
 import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
+import { tellPins } from './pins.ts';
 
 /** Deleted pages wait until they are restored or deleted for good. */
 export const trashOperations = {
@@ -50,6 +51,7 @@ export const trashOperations = {
     } catch (error) {
       return tellProblem(error);
     }
+    if (editor.projectObj) tellPins(editor.projectObj, eid, 'restore').catch(reportError);
     // Its symbols may have changed while it lay in the trash.
     const updatedSymbols = [...this.extractSymbolIds(data)].join();
     const masterPage = parseMarkup(data).firstElementChild?.getAttribute('masterpage') ?? '';

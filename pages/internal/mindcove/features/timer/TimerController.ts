@@ -52,6 +52,12 @@ export class TimerController {
       });
   }
 
+  /** At once, with the title and the sound of the last one. */
+  quickStart(minutes: number): void {
+    const { title, settings } = this.timerObj;
+    this.control('starttimer', { ...idleTimer, title, originalTime: minutes * 60, settings });
+  }
+
   /** What the user does with the timer, for all. */
   control(type: TimerCommand, from = this.timerObj): void {
     const timerObj = timerAfter(type, from, Date.now());

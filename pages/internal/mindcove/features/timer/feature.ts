@@ -1,21 +1,28 @@
 import { nothing } from 'lit';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import type { TimerSync } from '#contract/rooms/timer.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
+import { usualTimes } from './usual-times.ts';
 
 const controller = new Lazy('timerController', async () => (await import('./TimerController.ts')).TimerController);
 
 const open = controller.run((timer) => timer.openTimer());
 const item = { label: 'Timer', icon: 'alarm', run: open } as const;
+const quick: MenuItem = {
+  label: 'Quick timer',
+  icon: 'clock',
+  items: usualTimes.map((minutes) => ({ label: `${minutes} min`, run: controller.run((timer) => timer.quickStart(minutes)) })),
+};
 
 /** A countdown that everybody on the board sees. */
 export const timer: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.timerController?.element ?? nothing },
   menus: {
-    collaboration: ({ EDITOR }) => [EDITOR && item],
+    collaboration: ({ EDITOR }) => [EDITOR && item, EDITOR && quick],
     // A file of this machine has no menu of collaboration.
-    project: ({ EDITOR }) => [EDITOR && qz_main.FILEMODE && item],
+    project: ({ EDITOR }) => [EDITOR && qz_main.FILEMODE && item, EDITOR && qz_main.FILEMODE && quick],
     found: ({ EDITOR }) => [EDITOR && item],
   },
   receivers: { timersync: controller.run((timer, message: TimerSync) => timer.receive(message)) },

@@ -5,14 +5,13 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { clamp } from '#contract/clamp.ts';
+import { usualTimes } from './usual-times.ts';
 
 export interface TimerChoice {
   title: string;
   seconds: number;
   sound: boolean;
 }
-
-const presets = [1, 3, 5, 10, 15, 30];
 
 /** Asks for the duration and the title of a countdown. */
 export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
@@ -40,7 +39,7 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
     return html`<div class="timer-form">
       <label class="qz-label">Title<span class="qz-field"><input autofocus maxlength="80" placeholder="Timer" @input=${write('title')} /></span></label>
       <div class="qz-line">${number('Minutes', 'minutes')}${number('Seconds', 'seconds')}</div>
-      <div class="qz-seg" role="group" aria-label="Usual times">${presets.map(preset)}</div>
+      <div class="qz-seg" role="group" aria-label="Usual times">${usualTimes.map(preset)}</div>
       ${checkBox('Play a sound', { value: typed.sound, write: (sound) => change({ sound }) })}
     </div>`;
   };

@@ -33,6 +33,13 @@ test('it pauses, warns once, turns urgent, chimes and starts again; stopping is 
   expect(sent).toEqual(['start', 'pause', 'resume', 'complete', 'restart', 'stop'].map((verb) => `${verb}timer`));
 });
 
+test('a usual time starts at once, with the title of the last timer', async () => {
+  const { timer, sent, after } = await openTimer();
+  timer.control('starttimer', { ...idleTimer, title: 'Ideas', originalTime: 90 });
+  timer.quickStart(5);
+  expect([after(10), timer.timerObj.title, sent]).toEqual(['04:50  0', 'Ideas', ['starttimer', 'starttimer']]);
+});
+
 test.each([
   { from: 'a service whose clock is wrong', serviceTime: 6000, shown: '00:25' },
   { from: 'a sender whose clock is wrong', serviceTime: undefined, shown: '00:30' },

@@ -1,0 +1,2 @@
+/** In minutes. */
+export const usualTimes = [1, 3, 5, 10, 15, 30];
