@@ -43,7 +43,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await keepPicture(page, 'news');
   await page.locator('#qzWhatsNewClose').click();
 
-  await page.getByRole('button', { name: 'Account', exact: true }).click();
+  await page.locator('#qzWSAccountName').click();
   await keepPicture(page, 'account-menu');
   await page.getByRole('menuitem', { name: 'Account settings' }).click();
   await page.frameLocator('#qzWSAccountFrame iframe').getByRole('button', { name: 'Close settings' }).click();

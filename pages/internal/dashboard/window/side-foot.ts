@@ -13,9 +13,9 @@ export function sideFoot(main: QZ_Main): TemplateResult {
   const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
   return html`${aiCredits(main.credits)}
     <div class="qz-account">
-      ${ownAvatar(main)}<span class="qz-clip qz-grow">${name}</span>
+      <label for="account-button">${ownAvatar(main)}<span class="qz-clip qz-grow">${name}</span></label>
       ${alertButton(main.dashboardController.alertController)}
-      <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(main, event)}>
+      <button id="account-button" class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(main, event)}>
         ${icon('settings')}
       </button>
     </div>`;

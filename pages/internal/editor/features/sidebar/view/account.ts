@@ -25,12 +25,14 @@ export function accountBlock(sidebar: Sidebar): TemplateResult {
   const credits = creditsOf(sidebar.credits);
   const open = ({ currentTarget }: Event) => openAccountMenu(sidebar, currentTarget as HTMLElement);
   return html`<div class="qz-account">
-    ${keyed(photoTime, avatar({ name, id: username, picture }))}
-    <span class="qz-grow qz-clip" id="qzWSAccountName">
-      ${name}${credits ? html`<small id="qzWSAccountCredits" class=${credits.look}>${credits.left.toLocaleString()} AI credits</small>` : nothing}
-    </span>
+    <label for="account-button">
+      ${keyed(photoTime, avatar({ name, id: username, picture }))}
+      <span class="qz-grow qz-clip" id="qzWSAccountName">
+        ${name}${credits ? html`<small id="qzWSAccountCredits" class=${credits.look}>${credits.left.toLocaleString()} AI credits</small>` : nothing}
+      </span>
+    </label>
     ${alertButton(sidebar.alerts, 9)}
-    <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${open}>${icon('settings')}</button>
+    <button id="account-button" class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${open}>${icon('settings')}</button>
   </div>`;
 }
 
