@@ -15,7 +15,7 @@ import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
-import { writingOperations } from './writing.ts';
+import { enlarge, writingOperations } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
 export class BoardController extends withOperations(
@@ -118,6 +118,12 @@ export class BoardController extends withOperations(
     super.click(event, item);
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
     if (item && !isGroup(item) && !isAdding) item.takeClick?.(event);
+  }
+
+  override startWith(component: QZ_Component, values: object): void {
+    super.startWith(component, values);
+    // A heading keeps the size of its style.
+    if (component.NAME === 'QZ_Note2' || (component.NAME === 'QZ_Text' && !('fontSize' in values))) enlarge(component, this.SCALE);
   }
 
   override editText(event?: MouseEvent): void {

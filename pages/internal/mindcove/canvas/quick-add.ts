@@ -11,7 +11,7 @@ export const quickAddOperations = {
     this.makeWayForTool();
     const [list, component] = await keysWaitFor(Promise.all([this.use('componentList'), this.newComponent(type)]));
     if (!list || !component || !this.rights.mayAdd) return;
-    Object.assign(component, type === 'QZ_ImageComp' && { imageID: placeholderPicture }, this.startingValues[type], values);
+    this.startWith(component, { ...(type === 'QZ_ImageComp' && { imageID: placeholderPicture }), ...values });
     list.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
     callback?.(component);
   },

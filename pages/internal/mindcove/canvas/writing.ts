@@ -10,6 +10,9 @@ import type { BoardController } from './BoardController.ts';
 /** From one note to the next. */
 const gap = 16;
 
+/** The smallest letters that one writes in, in pixels of the screen. */
+const legible = 11;
+
 /** Texts that only show where one can write. */
 const samples = ['Text', 'Heading'];
 
@@ -89,6 +92,18 @@ export const writingOperations = {
     return { x: first.x, y: note.y + note.height + gap };
   },
 } satisfies ThisType<BoardController>;
+
+/** On a board that is seen from afar it begins so large that one can read what one writes. In steps of a half, so that those of a row are alike. */
+export function enlarge(component: QZ_Component, scale: number): void {
+  const { fontSize, textPadding, esize } = component as QZ_Component & { fontSize: number; textPadding?: number };
+  const factor = Math.ceil((2 * legible) / (fontSize * scale)) / 2;
+  if (factor <= 1) return;
+  Object.assign(component, { fontSize: fontSize * factor });
+  // A text becomes as wide as its words.
+  if (!component.isSheet) return;
+  const side = { width: esize.width * factor, height: esize.height * factor };
+  Object.assign(component, { textPadding: (textPadding ?? 0) * factor, esize: side });
+}
 
 /** Another one of its kind, size and look. One that has grown with its words is a square again. */
 function alike(note: QZ_Component): QZ_Component {

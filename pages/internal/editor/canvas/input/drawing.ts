@@ -30,7 +30,7 @@ export const drawingOperations = {
     const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
     const pressed = endWaiting();
     if (!component || !this.isHandlingPointer) return;
-    Object.assign(component, this.startingValues[type], values);
+    this.startWith(component, values);
     if (byKey) takenByKey.add(component);
     qz_main.drawController?.hideDrawMode();
     this.putSelectionAway();
@@ -86,6 +86,11 @@ export const drawingOperations = {
       void this.placeByKey(component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** What is placed by hand starts with these values, and else with those that the editor has for its kind. */
+  startWith(component: QZ_Component, values: object): void {
+    Object.assign(component, this.startingValues[component.NAME], values);
   },
 
   /** For a tool. The frame that was selected takes what the tool adds without the pointer. */

@@ -118,7 +118,8 @@ export class TopbarController {
         editor.placeComponent(component, { x, y });
         this.add2RecentComp(type);
       };
-      editor.inkOnDark.mark(Object.assign(component, editor.startingValues[type], values));
+      editor.startWith(component, values);
+      editor.inkOnDark.mark(component);
       return { components: [component], add };
     };
     this.dragLoaded(press, load);

@@ -47,6 +47,21 @@ test.each([
   expect(kinds()).toEqual([]);
 });
 
+test.each([
+  ['Blue note', { fontSize: 48, textPadding: 36, width: 450, height: 450 }],
+  ['Text', { fontSize: 49 }],
+  ['Heading 1', { fontSize: 48, width: 390 }],
+])('“%s” begins as large as a board seen from afar needs, but for a heading', async (name, values) => {
+  const { editor, page } = await openTestBoard();
+  editor.zoomTo(0.25);
+  await userEvent.keyboard('{Control>}6{/Control}');
+  await press(name);
+  await expect.poll(() => editor.compMode).not.toBeNull();
+  await userEvent.click(editor.canvas.holder, { position: { x: 500, y: 300 } });
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  expect(page.childComponents.data[0]).toMatchObject(values);
+});
+
 test('who looks for a heading gets one, as one step', async () => {
   const { page } = await openTestBoard();
   await userEvent.keyboard('{Control>}2{/Control}');
