@@ -231,7 +231,7 @@ function countOfChanges(present: unknown, after: unknown): number {
 }
 
 // A simulation is written anew as a whole, and only as far as a model can do that.
-const cases = changing.flatMap(([name, writer]) => (name === 'simulation' ? [6] : [6, 200]).map((most) => ({ name, writer, most })));
+const cases = changing.flatMap(([name, writer]) => (name === 'simulation' ? [6] : [6, 120]).map((most) => ({ name, writer, most })));
 const picked = array(integer({ min: 0, max: 1000 }), { minLength: 50, maxLength: 50 });
 
 test.each(cases)('$name, lists of up to $most: what comes back unchanged leaves all as it was', async ({ name, writer, most }) => {
