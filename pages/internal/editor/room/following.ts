@@ -93,11 +93,14 @@ export const followingOperations = {
     const { page } = editor;
     if (!page || page === editor.editCompPage || QZ_PagePool.getPage(page.eid)) return;
     const reason = `Somebody else has deleted “${page.pageName}”`;
-    const words = writtenIn(editor.canvas.holder);
-    // The step that stores them there is one of a page that is gone.
-    editor.endWriting();
+    // A dialog on one item, such as a card, goes with it.
+    const words = writtenIn(document.activeElement?.closest('dialog [data-about]') ?? editor.canvas.holder);
     if (words === undefined) display_ActionIndicator(reason);
-    else keepLostWords(`${reason}.`, words);
+    else {
+      // The step that stores them there is one of a page that is gone.
+      editor.endWriting();
+      keepLostWords(`${reason}.`, words);
+    }
     void editor.viewPage(editor.get1stPage(), true);
   },
 
