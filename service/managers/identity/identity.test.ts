@@ -130,6 +130,10 @@ test('a provider learns what it may ask, and hears of each change that was not m
   const change = (op: string, path: string | undefined, value?: unknown) => scim('PATCH', `/${id}`, { Operations: [{ op, path, value }] });
   expect(await change('replace', `${schema}:NAME.familyName`, 'Rhodes')).toMatchObject({ status: 200, name: { familyName: 'Rhodes' } });
   expect(await change('remove', 'name.familyName')).toMatchObject({ name: { familyName: '' } });
+  expect(await change('add', 'externalId', 'staff-7')).toMatchObject({ status: 200, externalId: 'staff-7' });
+  expect(await scim('GET', '?filter=externalId eq "staff-7"')).toMatchObject({ totalResults: 1, Resources: [{ id }] });
+  expect(await scim('GET', '?filter=externalId eq "staff"')).toMatchObject({ totalResults: 0 });
+  expect(await change('remove', 'externalId')).not.toHaveProperty('externalId');
   const refused = { status: 400, schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'] };
   expect(await change('replace', 'title', 'Boss')).toMatchObject({ ...refused, scimType: 'invalidPath' });
   expect(await change('replace', undefined, { active: false, title: 'Boss' })).toMatchObject({ ...refused, scimType: 'invalidPath' });

@@ -11,20 +11,20 @@ import { type Tables, userColumn } from '../../store/Database.ts';
 import { configuration, list, resourceTypes, schemas, userSchema } from './scim-schemas.ts';
 import { Teams } from './Teams.ts';
 
-type Member = UserRow & { id: string };
+type Member = UserRow & { id: string; externalId: string };
 
 /** What a provider may change of a member. An address changes only by its mailed link. */
 const changes = z.object({
   name: z.object({ givenName: namePart.optional(), familyName: namePart.optional() }).optional(),
   active: z.union([z.boolean(), z.stringbool()]).optional(),
+  /** What the provider itself calls the member. */
+  externalId: text.nullish(),
 });
-const operations = z
-  .strictObject({ name: z.strictObject(changes.shape.name.unwrap().shape), active: changes.shape.active.unwrap() })
-  .partial();
+const operations = z.strictObject({ ...changes.shape, name: z.strictObject(changes.shape.name.unwrap().shape).optional() });
 const operation = z.object({ op: text, path: text.optional(), value: z.unknown().optional() });
 const number = z.coerce.number().int();
 
-const members = 'SELECT users.*, id FROM provisioned JOIN users USING (username) WHERE company = ?';
+const members = 'SELECT users.*, id, externalId FROM provisioned JOIN users USING (username) WHERE company = ?';
 
 /** The users of SCIM 2.0, by which a team's provider adds members and shuts them out. It sees only those that it has added. */
 export const scimPaths: Manager['paths'] = {
@@ -34,9 +34,10 @@ export const scimPaths: Manager['paths'] = {
   'GET /scim/v2/Schemas': described(() => list(schemas)),
   'GET /scim/v2/Schemas/:id': described((id) => schemas.find((schema) => schema.id === id)),
   'GET /scim/v2/Users': scim({ filter: text.optional(), startIndex: number.default(1), count: number.default(100) }, (members, given) => {
-    const sought = given.filter?.match(/^userName eq "(.*)"$/i)?.[1];
-    if (given.filter && sought === undefined) throw new WrongRequest('Only userName can be filtered, by eq.', 'invalidFilter');
-    const all = members.list(sought);
+    const [, name = '', sought] = /^(userName|externalId) eq "(.*)"$/i.exec(given.filter ?? '') ?? [];
+    if (given.filter && sought === undefined)
+      throw new WrongRequest('Only userName and externalId can be filtered, by eq.', 'invalidFilter');
+    const all = members.list(/^u/i.test(name) ? { username: sought } : { externalId: sought });
     const startIndex = Math.max(given.startIndex, 1);
     const Resources = all.slice(startIndex - 1, startIndex - 1 + Math.max(given.count, 0)).map((member) => members.show(member));
     return list(Resources, all.length, startIndex);
@@ -128,11 +129,12 @@ class Members {
     private readonly team: string,
   ) {}
 
-  list(username?: string): Member[] {
+  list({ username, externalId }: { username?: string | undefined; externalId?: string | undefined }): Member[] {
     return this.service.database.all(
-      `${members} AND username = coalesce(?, username) ORDER BY createDate, id`,
+      `${members} AND username = coalesce(?, username) AND externalId = coalesce(?, externalId) ORDER BY createDate, id`,
       this.team,
       username ?? null,
+      externalId ?? null,
     );
   }
 
@@ -143,10 +145,11 @@ class Members {
   }
 
   /** As its provider reads it. */
-  show({ id, username, firstName, lastName, isActive, createDate }: Member) {
+  show({ id, externalId, username, firstName, lastName, isActive, createDate }: Member) {
     return {
       schemas: [userSchema],
       id,
+      ...(externalId && { externalId }),
       userName: username,
       name: { givenName: firstName, familyName: lastName },
       emails: [{ value: username, primary: true }],
@@ -159,7 +162,7 @@ class Members {
   add(username: string): string {
     const { accounts, database } = this.service;
     const former = accounts.find(username);
-    const isReturning = former?.company === this.team && !former.isActive && this.list(username).length === 0;
+    const isReturning = former?.company === this.team && !former.isActive && this.list({ username }).length === 0;
     if (former && !isReturning) throw new Refusal('There is an account with this address already.', 409);
     if (!former) accounts.create({ username, firstName: username.replace(/@.*/, '').slice(0, 100), lastName: '' }, '', this.team);
     const id = randomUUID();
@@ -168,7 +171,7 @@ class Members {
     return id;
   }
 
-  change(id: string, { name, active }: z.output<typeof changes>): Member {
+  change(id: string, { name, active, externalId }: z.output<typeof changes>): Member {
     const { username, firstName, lastName, isActive } = this.get(id);
     this.service.database.run(
       'UPDATE users SET firstName = ?, lastName = ?, isActive = ? WHERE username = ?',
@@ -177,6 +180,7 @@ class Members {
       Number(active ?? isActive),
       username,
     );
+    if (externalId !== undefined) this.service.database.run('UPDATE provisioned SET externalId = ? WHERE id = ?', externalId ?? '', id);
     if (active === false) this.service.accounts.revokeCredentials(username);
     return this.get(id);
   }
@@ -196,7 +200,7 @@ function readOperation({ op, path = '', value }: z.output<typeof operation>): z.
     .filter(Boolean);
   const nested = names.reduceRight<unknown>((inner, name) => ({ [name]: inner }), isRemoved ? '' : value);
   const { data, error } = operations.safeParse(spelled(nested));
-  if (data && (!isRemoved || data.name)) return data;
+  if (data && (!isRemoved || data.name || data.externalId === '')) return data;
   const isUnknown = error?.issues.some(({ code }) => code === 'unrecognized_keys');
   const told = names.join('.') || Object.keys(Object(value)).join(', ');
   if (!error || isUnknown) throw new WrongRequest(`This service does not change ${told}.`, 'invalidPath');
@@ -206,11 +210,12 @@ function readOperation({ op, path = '', value }: z.output<typeof operation>): z.
 /** Names of attributes may be written in any case. */
 function spelled(value: unknown): unknown {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;
-  const known = ['name', 'givenName', 'familyName', 'active'];
+  const known = ['name', 'givenName', 'familyName', 'active', 'externalId'];
   const asKnown = (name: string) => known.find((other) => other.toLowerCase() === name.toLowerCase()) ?? name;
   return Object.fromEntries(Object.entries(value).map(([name, inner]) => [asKnown(name), spelled(inner)]));
 }
 
 export const scimTables: Tables = {
   provisioned: `CREATE TABLE provisioned (id TEXT PRIMARY KEY, username ${userColumn} UNIQUE);`,
+  'providers name their members': "ALTER TABLE provisioned ADD externalId TEXT NOT NULL DEFAULT '';",
 };
