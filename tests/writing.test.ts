@@ -39,6 +39,7 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(
     /Launch plan\s+\[x\] +Interviews\s+A quote\s+• One\s+- Two\s+• Three\s+- Four/,
   );
+  expect(execFileSync('pdfinfo', [file]).toString()).toMatch(/^Title: +Launch plan$/m);
 
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)

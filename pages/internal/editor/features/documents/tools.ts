@@ -113,7 +113,6 @@ export const toolOperations = {
     const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print' });
     sheet.dataset.theme = 'light';
     sheet.append(this.text.view.dom.cloneNode(true));
-    for (const control of sheet.querySelectorAll('button')) control.remove();
     document.body.append(sheet);
     try {
       await Promise.allSettled([...sheet.querySelectorAll('img')].map((image) => image.decode()));

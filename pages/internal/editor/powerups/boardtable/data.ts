@@ -42,7 +42,7 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   if (!file) return;
   const text = await readTextFile(file);
   const [heads = ''] = /^.*/.exec(text) ?? [];
-  if (/^[^,\t]*;[^,\t]*$/.test(heads) && !(await confirm(semicolons, { action: 'Import as one column' }))) return;
+  if (/^[^,\t]*;[^,\t]*$/.test(heads) && !(await confirm(semicolons, { action: 'Import anyway' }))) return;
   const grid = readTableFile(text, file.name);
   if (grid.length === 0) {
     await alert('That file has no rows to import');

@@ -62,10 +62,11 @@ test.each([
     ],
   ],
   [
-    'dates and versions',
-    'Day;12.03.2026\nTea;5,9',
+    'dates, telephones and a comma',
+    'Day;12.03.2026\nCall;030 123 456\nTea;5,9',
     [
       ['Day', '12.03.2026'],
+      ['Call', '030 123 456'],
       ['Tea', '5.9'],
     ],
   ],

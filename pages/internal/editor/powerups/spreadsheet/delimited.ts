@@ -14,8 +14,8 @@ export function parseDelimitedText(text: string): string[][] {
 }
 
 const number = /^(?:[+-]?\s*\p{Sc}?\s*)(\d[\d.,\s’']*?)(?:\s*(?:%|\p{Sc}))?$/u;
-const withPoint = /^(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/;
-const withComma = /^(?:\d{1,3}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
+const withPoint = /^(?:[1-9]\d{0,2}(?:,\d{3})+|\d+)(?:\.\d+)?$/;
+const withComma = /^(?:[1-9]\d{0,2}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
 
 /**
  * The same, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where all

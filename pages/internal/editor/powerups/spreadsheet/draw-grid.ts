@@ -54,15 +54,21 @@ function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols:
   if (row.isGap) return html`<tr style="height: ${row.size}px"></tr>`;
   const cells = cols.map(({ from: col, isGap }, index) => {
     if (isGap) return html`<td></td>`;
-    return drawCell(spreadsheet, sheet, { row: row.from, col }, () => emptyBeside(sheet, row.from, cols.slice(index + 1)));
+    const at = { row: row.from, col };
+    return drawCell(spreadsheet, sheet, at, () => emptyBeside(sheet, at, cols.slice(index + 1)));
   });
   const height = sheet.rowHeights[row.from] ?? rowHeight;
   return html`<tr data-row=${row.from} style="height: ${height}px">${drawHead(spreadsheet, 'rows', row)}${cells}</tr>`;
 }
 
-/** The width of the empty cells until the next one that holds something. */
-function emptyBeside({ data }: Sheet, row: number, cols: readonly Shown[]): number {
-  const end = cols.findIndex(({ from, isGap }) => isGap || (data[getCellId(row, from)] ?? '') !== '');
+/** The width of the empty cells until the next one that holds something, or has another fill, on which the text may not show. */
+function emptyBeside({ data, formatting }: Sheet, { row, col }: Place, cols: readonly Shown[]): number {
+  const fillOf = (id: string) => formatting[id]?.backgroundColor ?? '';
+  const fill = fillOf(getCellId(row, col));
+  const end = cols.findIndex(({ from, isGap }) => {
+    const id = getCellId(row, from);
+    return isGap || (data[id] ?? '') !== '' || fillOf(id) !== fill;
+  });
   return cols.slice(0, end < 0 ? undefined : end).reduce((sum, { size }) => sum + size, 0);
 }
 

@@ -17,7 +17,7 @@ export async function exportPDF(markup: string, defaultPath: string, hasPictures
   if (isInApplication && !path) return;
   display_ActionIndicator('Exporting PDF...');
   try {
-    const file = await printPDF(markup, hasPicturesInLines, defaultPath.replace(/\.pdf$/i, ''));
+    const file = await printPDF(markup, hasPicturesInLines);
     if (!file || !path) return;
     await shell.saveExport(path, file);
     display_ActionIndicator('PDF exported');
@@ -28,13 +28,10 @@ export async function exportPDF(markup: string, defaultPath: string, hasPictures
 }
 
 /** Prints a text on A4 pages; answers nothing in a browser, which prints it itself. */
-export async function printPDF(
-  markup: string,
-  hasPicturesInLines = false,
-  title = document.title,
-): Promise<Uint8Array<ArrayBuffer> | undefined> {
+export async function printPDF(markup: string, hasPicturesInLines = false): Promise<Uint8Array<ArrayBuffer> | undefined> {
   const sheet = await layOut(markup, hasPicturesInLines);
   try {
+    const title = firstWordsIn(sheet) ?? document.title;
     if (isInApplication) {
       const margins = { marginTop: margin, marginRight: margin, marginBottom: margin, marginLeft: margin };
       return await titled(title, () => shell.printToPdf({ ...margins, paperWidth: 595.28 / 72, paperHeight: 841.89 / 72 }));
@@ -45,6 +42,12 @@ export async function printPDF(
     sheet.remove();
   }
 }
+
+/** A text has no other title than what it begins with. */
+const firstWordsIn = (sheet: HTMLElement): string | undefined =>
+  Array.from(sheet.querySelectorAll('h1, h2, h3, h4, h5, h6, p, li, td, th, pre'), ({ textContent }) => textContent.trim().split('\n')[0])
+    .find(Boolean)
+    ?.slice(0, 200);
 
 /** A printed file has the title that its window had. */
 export async function titled<Result>(title: string, work: () => Promise<Result>): Promise<Result> {
@@ -71,7 +74,6 @@ async function layOut(markup: string, hasPicturesInLines: boolean): Promise<HTML
   const sheet = Object.assign(document.createElement('div'), { className: 'pdf-sheet', innerHTML: sanitise(markup) });
   sheet.dataset.theme = 'light';
   document.body.append(sheet);
-  for (const control of sheet.querySelectorAll('button')) control.remove();
   const pictures = [...sheet.querySelectorAll('img')];
   const areShown = await Promise.all(
     pictures.map((picture) =>

@@ -45,10 +45,10 @@ test('a workbook comes back as it went; formulas that it stores once for many ce
   const data = { A1: 'Item', B1: 'Price', A2: 'Täfel & <Co>', B2: '1.5', B3: '=SUM(B2:B2)*2', C2: '2026-03-14', D2: '007' };
   const cellFormats = { B2: 'currency', C2: 'date' } as const;
   const cellFormatOptions = { B2: { currency: 'EUR', decimals: 2 }, C2: { format: 'YYYY-MM-DD' } };
-  const sheet = readSheet({ data, cellFormats, cellFormatOptions, formatting: { A1: { fontWeight: 'bold' } } });
-  expect(await readWorkbook(await writeWorkbook(sheet, () => 3))).toMatchObject([
-    { data, cellFormats, cellFormatOptions, formatting: { A1: { fontWeight: 'bold' } } },
-  ]);
+  // Nothing stands in the second one: a title may run over it.
+  const formatting = { A1: { fontWeight: 'bold' }, C1: { backgroundColor: '#FFE08A' } };
+  const sheet = readSheet({ data, cellFormats, cellFormatOptions, formatting });
+  expect(await readWorkbook(await writeWorkbook(sheet, () => 3))).toMatchObject([{ data, cellFormats, cellFormatOptions, formatting }]);
 
   const cells = `<c r="A1"><f t="shared" si="0" ref="A1:A2">B1*$C$1</f><v>6</v></c><c r="A2"><f t="shared" si="0"/><v>8</v></c>
     <c r="B1"><f>Other!A1</f><v>2</v></c><c r="B2" t="s"><v>0</v></c><c r="D1" s="1"><v>45000</v></c><c r="D2" s="1"><v>491511234567</v></c>`;

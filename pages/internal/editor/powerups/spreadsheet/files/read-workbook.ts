@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate';
-import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellFormat, FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
@@ -62,6 +62,7 @@ interface Book {
 function readCells(sheet: Element, book: Book): SheetSeed {
   const seed = { data: {}, formatting: {}, cellFormats: {}, cellFormatOptions: {} } as Required<Omit<SheetSeed, 'formulas'>>;
   const shared = new Map<string, { readonly formula: string; readonly id: string }>();
+  const filled: (Place & { readonly id: string; readonly backgroundColor: string })[] = [];
   // Columns without a word would only take room from what stands there.
   let [rows, cols] = [firstRows, fewestColumns];
   // A share of 19 % is 0.19 to formulas, and 19 to who only reads.
@@ -74,7 +75,10 @@ function readCells(sheet: Element, book: Book): SheetSeed {
     const isNumber = !cell.getAttribute('t') || cell.getAttribute('t') === 'n';
     const formula = formulaOf(cell, id, shared);
     const value = formula ?? (isNumber ? numberText(cell, format, hasFormulas, book.firstYear) : textOf(cell, book.texts));
-    if (value === '') continue;
+    if (value === '') {
+      if (style?.backgroundColor) filled.push({ ...place, id, backgroundColor: style.backgroundColor });
+      continue;
+    }
     seed.data[id] = value;
     if (style) seed.formatting[id] = style;
     if (format.kind !== 'text' && !format.hasTime && (isNumber || formula)) {
@@ -84,6 +88,8 @@ function readCells(sheet: Element, book: Book): SheetSeed {
     }
     [rows, cols] = [Math.max(rows, place.row + 1), Math.max(cols, place.col + 1)];
   }
+  // A title over several cells is filled in all of them.
+  for (const { id, row, col, backgroundColor } of filled) if (row < rows && col < cols) seed.formatting[id] = { backgroundColor };
   return { ...seed, rows, cols };
 }
 
