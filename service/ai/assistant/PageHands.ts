@@ -10,7 +10,7 @@ import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, instructionsOf, writers } from '../writers.ts';
-import { type BoardThing, isDiagram, tellThing, writerFor } from './board-in-words.ts';
+import { type BoardThing, isDiagram, tellBoard, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { editInShort } from './edit-in-short.ts';
 import { picturesOf } from './page-pictures.ts';
@@ -51,12 +51,17 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
 /** The page that a model works on, and who asks it. */
 interface Desk extends Place {
   readonly things: readonly BoardThing[];
+  /** Those of the project, by their names. */
+  readonly pages?: readonly string[] | undefined;
   readonly numberOf: (cid: string) => number;
   readonly query: Question;
   /** The user's own words, and what goes with them, for what is written later. */
   readonly words: string;
   readonly about: string;
 }
+
+/** Of another page, in tokens. */
+const mostOfPage = 10_000;
 
 const done = 'Done, unless the user hears otherwise.';
 
@@ -113,9 +118,9 @@ export class PageHands implements Hands {
   }
 
   get tools(): ToolSet {
-    const { query, tools = {}, without = [] } = this.desk;
+    const { query, pages = [], tools = {}, without = [] } = this.desk;
     const { can = [], canShow, skipIntake } = query;
-    const leftOut = new Set([...without, !canShow && 'guide', skipIntake && 'ask']);
+    const leftOut = new Set([...without, !canShow && 'guide', skipIntake && 'ask', pages.length < 2 && 'page']);
     const able = can.flatMap((wish) => Object.entries(this.byAbility[wish]));
     return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
   }
@@ -137,6 +142,9 @@ export class PageHands implements Hands {
       }),
       look: tool('Tells all that one thing says and holds.', work.look, ({ id }) => tellThing(this.find(id))),
       find: tool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
+      page: tool('Tells what stands on another page of the project. Only the open one can be changed.', work.page, ({ name }) =>
+        this.tellPage(name),
+      ),
     },
 
     arrange: {
@@ -214,6 +222,12 @@ export class PageHands implements Hands {
     const thing = this.things.find(({ cid }) => this.numberOf(cid) === id);
     if (!thing) throw new Error(`There is no thing ${id} here.`);
     return thing;
+  }
+
+  private async tellPage(name: string): Promise<string> {
+    const { pages = [], window } = this.desk;
+    if (!pages.includes(name)) throw new Error(`The project has no page “${name}”.`);
+    return tellBoard(await readPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
   }
 
   private async search(pattern: string): Promise<string> {

@@ -21,12 +21,13 @@ export const labels: Readonly<Record<string, string>> = {
   write: 'Changing',
   arrange: 'Arranging',
   look: 'Reading',
+  page: 'Reading another page',
   find: 'Searching the board',
   plan: 'Planning',
 };
 
 /** After these the model goes on. After all others nothing more has to be said, unless one has failed. */
-const readers: ReadonlySet<string> = new Set(['look', 'find']);
+const readers: ReadonlySet<string> = new Set(['look', 'find', 'page']);
 
 /** Who asks which model, and what was said before. */
 export interface Talker {

@@ -171,3 +171,16 @@ test('a step that comes into a diagram on a section is a change of the whole dia
   const weighed = nodeDataArray.find(({ text }: { text: string }) => text === 'Weigh it').key;
   expect(linkDataArray).toEqual([expect.objectContaining({ from: 'p', to: weighed }), expect.objectContaining({ from: weighed, to: 's' })]);
 });
+
+test('a question about another page of a project is answered from that page', async () => {
+  const pages = ['Home', 'Cart'];
+  const onPage = (name: string) => ({ ok: true, page: name, pages, components: [thing(name, `Words of ${name}`)] });
+  const window = { ask: async (_: string, { pageName = 'Home' }: { pageName?: string }) => onPage(pageName), tell: () => {} };
+  const { ask } = await open(
+    (request) => (lastOf(request).includes('Words of Cart') ? 'It says: Words of Cart' : { calls: [call('page', { name: 'Cart' })] }),
+    [],
+    {},
+    { window, isBoard: false },
+  );
+  expect((await ask('What does the cart say?')).answer).toBe('It says: Words of Cart');
+});

@@ -85,7 +85,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
       return [closest, board].filter(Boolean).join('\n\n');
     },
     hands() {
-      const hands = new PageHands({ ...place, things: page.things, numberOf, query, words, about });
+      const hands = new PageHands({ ...place, things: page.things, pages: page.pages, numberOf, query, words, about });
       place.lend?.(hands);
       return hands;
     },

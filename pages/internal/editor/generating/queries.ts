@@ -27,7 +27,8 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
   },
 
   async boardsearch(editor, query) {
-    const { page } = editor;
+    const page = typeof query.pageName === 'string' ? pageCalled(query.pageName) : editor.page;
+    if (page && !page.loaded) await editor.loadPage(page);
     if (!page) return { ok: false, total: 0, truncated: false, components: [] };
     const pattern = query.pattern ?? query.query;
     if (query.isWhole === true) {
@@ -79,6 +80,8 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     return { ok };
   },
 };
+
+const pageCalled = (name: string) => QZ_PagePool.getPages().data.find(({ folder, pageName }) => !folder && pageName === name);
 
 /** A board has one page, whose name nobody sees. */
 const pagesAround = ({ pageName }: QZ_Page) =>
