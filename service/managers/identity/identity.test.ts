@@ -137,6 +137,7 @@ test('a provider learns what it may ask, and hears of each change that was not m
   const refused = { status: 400, schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'] };
   expect(await change('replace', 'title', 'Boss')).toMatchObject({ ...refused, scimType: 'invalidPath' });
   expect(await change('replace', undefined, { active: false, title: 'Boss' })).toMatchObject({ ...refused, scimType: 'invalidPath' });
+  expect(await change('remove', 'userName')).toMatchObject({ ...refused, scimType: 'mutability' });
   expect(await change('replace', 'active', 'perhaps')).toMatchObject({ ...refused, scimType: 'invalidValue' });
   expect(await change('remove', 'active')).toMatchObject(refused);
   expect(await scim('POST', '', { userName: 'no address' })).toMatchObject({ ...refused, scimType: 'invalidValue' });

@@ -203,7 +203,8 @@ function readOperation({ op, path = '', value }: z.output<typeof operation>): z.
   if (data && (!isRemoved || data.name || data.externalId === '')) return data;
   const isUnknown = error?.issues.some(({ code }) => code === 'unrecognized_keys');
   const told = names.join('.') || Object.keys(Object(value)).join(', ');
-  if (!error || isUnknown) throw new WrongRequest(`This service does not change ${told}.`, 'invalidPath');
+  const isFixed = /^(?:id|userName|emails|meta)\b/i.test(told);
+  if (!error || isUnknown) throw new WrongRequest(`This service does not change ${told}.`, isFixed ? 'mutability' : 'invalidPath');
   throw new WrongRequest(`This value does not fit ${told}.`, 'invalidValue');
 }
 
