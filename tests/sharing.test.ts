@@ -31,7 +31,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await emails.press('Enter');
   await editor.getByText('Enter a valid email to add a collaborator').waitFor();
   await emails.fill(`grace@example.com, ${user.username}, GRACE@example.com,new@example.com`);
-  await emails.press('Enter');
+  await Promise.all([glimpse(editor, 'Copy a link to hand over'), emails.press('Enter')]);
   await editor.getByText('You cannot share it with yourself').waitFor();
   await expect.poll(() => member(editor, '@').count()).toBe(3);
 

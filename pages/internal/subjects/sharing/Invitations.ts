@@ -9,7 +9,9 @@ import { isValidEmailAddress } from '#common/utils/text.ts';
 import { checkBox, dropDown, toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { givenRoles, mayGive, person } from './MemberList.ts';
+import { invitationSubject } from '#contract/records/SharingRecord.ts';
+import { wordsOfMail } from '../account/about-service.ts';
+import { copyLink, givenRoles, mayGive, person } from './MemberList.ts';
 import type { GivenRole, Members } from './Members.ts';
 import { errorLine, field, reveal, Steps } from './parts.ts';
 import type { TeamController } from './TeamController.ts';
@@ -120,6 +122,7 @@ export class Invitations {
       const typed = this.text;
       const failures = new Map<string, string>();
       for (const email of emails) await this.add(email).catch((error) => failures.set(email, problemText(error)));
+      void this.tellOfMails(emails.filter((email) => !failures.has(email)));
       if (this.text === typed) this.text = [...failures.keys()].join(', ');
       this.picked.clear();
       this.showsTeam = false;
@@ -134,6 +137,17 @@ export class Invitations {
     await this.members.addCollaborator(email, this.selectedRole);
     this.redraw();
     if (!this.team.IsExist(email)) await this.team.addNewMember(email).catch(tellProblem);
+  }
+
+  /** Where no mail arrives, whoever has no account yet gets a link from the user. */
+  private async tellOfMails(emails: string[]): Promise<void> {
+    const invited = emails.flatMap((email) => this.members.find(email) ?? []).filter(({ isInvited }) => isInvited);
+    const [first, second] = invited;
+    const words = first && (await wordsOfMail('', first.userid, invitationSubject));
+    if (!words) return;
+    // Of several, each has its link in its menu.
+    const offer = second ? {} : { action: 'Copy a link to hand over', run: () => void copyLink(this.members, first) };
+    notice(words, { icon: 'mail', time: 10_000, ...offer });
   }
 
   private removeButton({ userid, displayName }: QZ_TeamMember): TemplateResult {

@@ -30,6 +30,16 @@ export function person(member: { userid: string | null; name: string | null }, r
     <span class="qz-grow qz-clip">${name} ${remark ? html`<span class="qz-tag">${remark}</span>` : nothing}<small class="qz-clip">${member.userid}</small></span>`;
 }
 
+/** Where no mail arrives, the person gets it from the user. */
+export async function copyLink(members: Members, member: Member): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(await members.inviteLink(member));
+    notice(`The link is copied: it lets ${member.userid} join here`, { icon: 'link' });
+  } catch (error) {
+    tellProblem(error);
+  }
+}
+
 /** The rows of the members, each with what may be done to it. */
 export class MemberList {
   private problem = '';
@@ -73,16 +83,6 @@ export class MemberList {
     return html`<li><div class="sharing-row">${person(member, remark)}${role}</div>${permissions}</li>`;
   }
 
-  /** Where no mail arrives, the person gets it from the user. */
-  private async copyLink(member: Member): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(await this.members.inviteLink(member));
-      notice(`The link is copied: it lets ${member.userid} join here`, { icon: 'link' });
-    } catch (error) {
-      tellProblem(error);
-    }
-  }
-
   /** An Editor has them all at first, a Reviewer none. */
   private permissions(member: Member): TemplateResult {
     const isEditor = member.type === 'Editor';
@@ -123,7 +123,7 @@ export class MemberList {
         run: restrict,
       },
       { label: 'Resend invitation', icon: 'mail', run: resend },
-      member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void this.copyLink(member) },
+      member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void copyLink(members, member) },
       'line',
       { label: 'Remove', icon: 'trash', danger: true, run: remove },
     ]);
