@@ -156,6 +156,7 @@ take('first steps', async () => {
   await first.getByLabel('Email').fill('ada@example.com');
   await first.getByLabel('Password').fill('correct horse');
   await first.keyboard.press('Enter');
+  await first.getByRole('button', { name: 'Continue' }).click();
   const page = await app.page('mindcove-editorview');
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.getByRole('button', { name: 'Mobile banking' }).waitFor();

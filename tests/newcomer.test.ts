@@ -166,6 +166,9 @@ async function signUp(app: Application): Promise<Page> {
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Continue' }).waitFor();
+  await show(page, '0-code');
+  await page.keyboard.press('Enter');
   return app.page('mindcove-editorview');
 }
 

@@ -24,6 +24,11 @@ test('the first start makes an account; without a keyring its user may have the 
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
+  await page
+    .getByLabel('Recovery code')
+    .getByText(/^\w{4}-\w{4}-\w{4}$/)
+    .waitFor();
+  await page.keyboard.press('Enter');
   await (await app.page(firstBoard)).getByText('no keyring').waitFor();
   const readLogin = () => readFile(join(app.profileFolder, 'login.json'), 'utf8');
   expect(await readLogin()).toBe('{"uname":"ada@example.com"}');
@@ -86,14 +91,24 @@ test('an account that asks for a code opens with the mailed one only', async () 
   }
 });
 
-test('where no mail leaves the computer, a forgotten password is replaced in the window', async () => {
+test('where no mail leaves the computer, a forgotten password is replaced in the window by whoever has the code of the account', async () => {
   const app = await startApplication();
   await (await app.service()).signUp('ada@example.com');
   const page = await app.page('signin');
   await page.getByLabel('Email').fill('ada@example.com');
+  // One from before there were codes.
+  await page.getByRole('button', { name: 'Forgot Password ?' }).click();
+  await page.getByText('No mail leaves this computer').waitFor();
+  const body = new URLSearchParams({ username: 'ada@example.com', password: 'correct horse' });
+  const code = await (await fetch(`${await app.serviceUrl()}recovery`, { method: 'POST', body })).text();
   await page.getByRole('button', { name: 'Forgot Password ?' }).click();
   await page.getByLabel('New password').fill('a new password');
-  await page.keyboard.press('Enter');
+  for (const typed of ['AAAA-AAAA-AAAA', code.toLowerCase().replaceAll('-', ' ')]) {
+    await page.getByLabel('Recovery code').fill(typed);
+    await page.keyboard.press('Enter');
+    if (typed !== 'AAAA-AAAA-AAAA') break;
+    await page.getByText('This is not the recovery code of your account.').waitFor();
+  }
   await app.page('dashboard');
 });
 
@@ -146,6 +161,7 @@ test("a team's service is joined by its address, stays chosen, and can be left f
   await own.getByLabel('Email').fill('ada@example.com');
   await own.getByLabel('Password').fill('another horse');
   await own.keyboard.press('Enter');
+  await own.getByRole('button', { name: 'Continue' }).click();
   const board = await app.page(firstBoard);
   expect(await app.serviceUrl()).not.toBe(url);
 

@@ -30,6 +30,7 @@ const groups: readonly Group[] = [
       'POST /call/api/push/rotate',
       'POST /call/api/shapevectorsearch',
       'POST /forgotPassword.jsp',
+      'POST /recovery',
       'QZ_ExportManager.exportAsWire',
       'QZ_FeedbackManager.addFeedback',
       'QZ_ImageManager.listArtwork',

@@ -215,8 +215,8 @@ export class Accounts {
     });
   }
 
-  /** Mails a link that sets a new password; false without such an account. */
-  requestReset(username: string, address: string): boolean {
+  /** Mails a link that sets a new password, which begins with `page` and goes on with its key; false without such an account. */
+  requestReset(username: string, page: string): boolean {
     const user = this.find(username);
     if (!user) return false;
     const secret = createSecret();
@@ -230,7 +230,7 @@ export class Accounts {
       user.username,
       Date.now(),
     );
-    const text = `Open this page within one hour to set a new password:\n\n${address}?key=${secret}\n\nIf you did not ask for it, do nothing.`;
+    const text = `Open this page within one hour to set a new password:\n\n${page}key=${secret}\n\nIf you did not ask for it, do nothing.`;
     this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
     return true;
   }

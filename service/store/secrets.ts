@@ -44,5 +44,9 @@ export function readKeyFile(file: string): Buffer {
 
 export const createCode = (): string => String(randomInt(1_000_000)).padStart(6, '0');
 
+/** Without letters that look like digits. */
+export const createRecoveryCode = (): string =>
+  Array.from(randomBytes(12), (byte, index) => (index % 4 || !index ? '' : '-') + 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'[byte % 32]).join('');
+
 /** For random secrets only: a password needs `hashPassword`. */
 export const hashSecret = (secret: string): string => createHash('sha256').update(secret).digest('base64url');

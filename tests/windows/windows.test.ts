@@ -138,6 +138,7 @@ async function startWireframe(app: Application): Promise<Page> {
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.getByRole('button', { name: 'Phone 390 × 844' }).click();
   await expect.poll(() => page.getByLabel('W', { exact: true }).inputValue()).toBe('390');

@@ -22,6 +22,11 @@ for (const element of document.querySelectorAll<HTMLElement>('.in-application'))
 const isFirst = new URLSearchParams(location.search).has('first');
 for (const element of document.querySelectorAll<HTMLElement>('.is-first')) element.hidden = !isFirst;
 for (const element of document.querySelectorAll<HTMLElement>('.is-later')) element.hidden = isFirst;
+const recovery = form.querySelector<HTMLInputElement>('[name="recovery"]');
+if (recovery && new URLSearchParams(location.search).has('recovery')) {
+  (recovery.parentElement as HTMLElement).hidden = recovery.disabled = false;
+  recovery.focus();
+}
 if (isInApplication && form.querySelector('#new-file')) {
   void import('./offer-files.ts').then(({ offerFiles }) => offerFiles());
   void import('./leave-for-team.ts').then(({ leaveForTeam }) => leaveForTeam());
@@ -30,19 +35,36 @@ if (isInApplication && form.querySelector('#new-file')) {
 form.addEventListener('submit', async (event) => {
   event.preventDefault();
   const wrong = form.querySelector<HTMLInputElement>('input:invalid');
-  message.textContent = wrong ? problemOf(wrong) : '';
-  for (const field of form.querySelectorAll('input')) field.ariaInvalid = field === wrong ? 'true' : null;
-  if (wrong) return wrong.focus();
+  say(wrong ? problemOf(wrong) : '', wrong);
+  if (wrong) return;
   button.disabled = true;
   const { problem, next } = await send();
-  message.textContent = problem;
-  if (!problem) return finish(next);
+  if (!problem) {
+    if (!next) await showRecoveryCode();
+    return finish(next);
+  }
   button.disabled = false;
+  // The service names the field that it refuses, as "email" or "password".
+  const names = (field: HTMLInputElement) => problem.toLowerCase().includes(nameOf(field).toLowerCase());
+  say(problem, [...form.querySelectorAll('input')].filter((field) => !field.disabled && nameOf(field)).find(names));
 });
 
+const nameOf = ({ ariaLabel }: HTMLInputElement): string => ariaLabel?.split(',')[0] ?? '';
+
+/** A problem stands under its field, which has the focus, and any other one above the button. */
+function say(problem: string, field?: HTMLInputElement | null): void {
+  const label = field?.closest('label');
+  if (label) label.after(message);
+  else button.before(message);
+  message.textContent = problem;
+  for (const other of form.querySelectorAll('input')) other.ariaInvalid = other === field ? 'true' : null;
+  field?.focus();
+}
+
 /** "Password is required", of a field whose label goes on about its length. */
-function problemOf({ ariaLabel, minLength, validity }: HTMLInputElement): string {
-  const name = ariaLabel?.split(',')[0] ?? '';
+function problemOf(field: HTMLInputElement): string {
+  const { minLength, validity } = field;
+  const name = nameOf(field);
   if (validity.valueMissing) return `${name} is required`;
   return validity.tooShort ? `${name} needs at least ${minLength} characters` : 'Invalid E-mail address';
 }
@@ -59,6 +81,33 @@ async function send(): Promise<{ problem: string; next: string }> {
   } catch {
     return { problem: 'The service does not answer. Try again.', next: '' };
   }
+}
+
+/** Of a new account whose service sends no mail. It stands there until the user goes on. */
+async function showRecoveryCode(): Promise<void> {
+  const place = form.querySelector('output');
+  if (!place) return;
+  const address = new URL('recovery', isInApplication ? QZ_Global.serverURL() : location.href);
+  const { username = '', password = '' } = Object.fromEntries(new FormData(form)) as Record<string, string>;
+  const answer = await fetch(address, { method: 'POST', body: new URLSearchParams({ username, password }) }).catch(() => undefined);
+  place.value = answer?.ok ? await answer.text() : '';
+  if (!place.value) return;
+  (form.querySelector('h1') as HTMLElement).textContent = 'Your recovery code';
+  for (const element of form.querySelectorAll<HTMLElement>('label, .hint, .qz-login-foot')) element.hidden = true;
+  for (const element of form.querySelectorAll<HTMLElement>('.is-code')) element.hidden = false;
+  button.textContent = 'Continue';
+  button.disabled = false;
+  button.focus();
+  await new Promise<void>((resolve) => {
+    const goOn = (event: Event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      resolve();
+    };
+    form.addEventListener('submit', goOn, { once: true, capture: true });
+  });
+  button.disabled = true;
+  for (const element of form.querySelectorAll('.is-code')) element.remove();
 }
 
 /** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */

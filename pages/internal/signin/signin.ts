@@ -63,10 +63,10 @@ onClick('#forgot', async () => {
   const isSent = await requestNewPassword(username.value).catch(() => undefined);
   if (isSent === undefined) return fail(username, noAnswer);
   if (!isSent) return fail(username, 'Some error occurred, is this an registered E-mail?');
-  // No mail leaves this computer: the window opens what it would have led to.
+  // No mail leaves this computer: the window opens what it would have led to, where more is asked than to sit here.
   const mail = await shell.findOwnMail(username.value, newPasswordSubject);
-  const key = /[?&]key=(\S+)/.exec(mail?.text ?? '')?.[1];
-  if (key) location.assign(`password.html?${new URLSearchParams({ key, username: username.value })}`);
+  const link = /\?(recovery=&key=\S+)/.exec(mail?.text ?? '')?.[1];
+  if (link) location.assign(`password.html?${link}&${new URLSearchParams({ username: username.value })}`);
   else {
     const sent = 'Check E-mail for resetting Password.  (If not received check Spam folder) ';
     say(passwordStep, await wordsOfMail(sent, username.value, newPasswordSubject));

@@ -88,7 +88,7 @@ export class Newcomers {
     // Each counts, so that nobody fills the mailboxes of a domain.
     await this.#asked.guess('mail', undefined, () => null);
     const open = database.all('SELECT 1 FROM newcomers WHERE address = ?', username).length;
-    if (accounts.find(username)) accounts.requestReset(username, `${url}password`);
+    if (accounts.find(username)) accounts.requestReset(username, `${url}password?`);
     // Links that still hold are in the mailbox.
     else if (open < mostLinks) {
       const secret = createSecret();

@@ -55,6 +55,17 @@ test('a mailed link sets a new password once and ends the old sign-ins', async (
   expect(await authentication.checkUser(user.username, 'new password')).not.toBeNull();
 });
 
+testOnOneMachine('where no mail leaves the computer, its link sets a new password only with the code that was shown', async () => {
+  const { username } = await service.signUp('olga@example.com');
+  expect((await post('recovery', { username, password: 'wrong' })).status).toBe(403);
+  const code = await (await post('recovery', { username, password: 'correct horse' })).text();
+  await post('forgotPassword.jsp', { uname: username });
+  const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';
+  const set = async (recovery: object) => (await post('password', { key, password: 'new password', ...recovery })).status;
+  expect([await set({}), await set({ recovery: 'AAAA-AAAA-AAAA' }), await set({ recovery: code })]).toEqual([403, 403, 204]);
+  expect(await authentication.checkUser(username, 'new password')).not.toBeNull();
+});
+
 test('a log-out ends one sign-in, and only with its own credential', async () => {
   const first = await service.signUp('finn@example.com');
   const second = (await authentication.checkUserDesktop(first.username, 'correct horse', true)) as UserRecord;

@@ -1,5 +1,7 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { QZ_AccountManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { shared } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { wordsOfMail } from '#subjects/account/about-service.ts';
@@ -25,7 +27,25 @@ function byOldPassword({ user }: AccountController) {
     element.reset();
     notice('Your password has been changed', { icon: 'check' });
   };
-  return section('Change password', 'At least 8 characters. Your other computers are signed out.', form(fields, 'Change password', change));
+  return [
+    section('Change password', 'At least 8 characters. Your other computers are signed out.', form(fields, 'Change password', change)),
+    shared.service.isTeams ? nothing : recoveryCode(user.username),
+  ];
+}
+
+/** Where no mail leaves the computer, it sets a new password. */
+function recoveryCode(username: string) {
+  const make = async ({ current = '' }: Record<'current', string>, element: HTMLFormElement) => {
+    const address = `${QZ_Global.serverURL()}recovery`;
+    const answer = await fetch(address, { method: 'POST', body: new URLSearchParams({ username, password: current }) });
+    const text = await answer.text();
+    if (!answer.ok) return alert(text);
+    element.reset();
+    if (text) await alert(text, { detail: 'Write it down: it is not shown again, and the former code no longer works.' });
+    else await alert('You need none: your service mails you a link.');
+  };
+  const fields = html`<div class="account-fields">${field('Your password', 'current', { type: 'password' })}</div>`;
+  return section('Recovery code', 'If you forget your password, only this code sets a new one.', form(fields, 'Make a new code', make));
 }
 
 function byMail({ user }: AccountController) {

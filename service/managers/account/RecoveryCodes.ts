@@ -1,0 +1,42 @@
+import { publicAddress } from '../../base/origins.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { type Tables, userColumn } from '../../store/Database.ts';
+import { createRecoveryCode, hashSecret } from '../../store/secrets.ts';
+
+/**
+ * Where no mail leaves the computer, whoever sits at it can read the link that sets a new password. The owner of an account has a code besides,
+ * which was shown once.
+ */
+export class RecoveryCodes {
+  constructor(private readonly service: Service) {}
+
+  /** A new code in the place of the former one; empty where a mail does without. */
+  make(username: string): string {
+    if (publicAddress || this.service.mails.state !== 'kept') return '';
+    const code = createRecoveryCode();
+    this.service.database.run('REPLACE INTO recoveryCodes (username, hash) VALUES (?, ?)', username, hashOf(code));
+    return code;
+  }
+
+  isAsked(username: string): boolean {
+    return this.#find(username) !== undefined;
+  }
+
+  check(username: string, code: string): void {
+    const hash = this.#find(username);
+    if (hash !== undefined && hash !== hashOf(code)) throw new Refusal('This is not the recovery code of your account.', 403);
+  }
+
+  #find(username: string): string | undefined {
+    if (publicAddress || this.service.mails.state !== 'kept') return undefined;
+    return this.service.database.get<{ hash: string }>('SELECT hash FROM recoveryCodes WHERE username = ?', username)?.hash;
+  }
+}
+
+/** However it was written down. */
+const hashOf = (code: string): string => hashSecret(code.toUpperCase().replace(/[^A-Z0-9]/g, ''));
+
+export const recoveryTables: Tables = {
+  recoveryCodes: `CREATE TABLE recoveryCodes (username ${userColumn} PRIMARY KEY, hash TEXT NOT NULL);`,
+};
