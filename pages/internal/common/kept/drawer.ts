@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { passwordNow, type Sealed, seal, unseal } from './sealed.ts';
 
 /** Something that somebody has written or made, and that nothing else stores. */
 export interface Kept {
@@ -40,7 +41,9 @@ function projectNow(): string {
 export async function keep(thing: Pick<Kept, 'name' | 'words'> & Partial<Kept>): Promise<string> {
   const { id = crypto.randomUUID() } = thing;
   const kept: Kept = { user: QZ_UserSession.getUser().username ?? '', project: projectNow(), date: Date.now(), ...thing, id };
-  await change((store) => store.put(kept));
+  const password = passwordNow();
+  const stored = password ? await seal(kept, password) : kept;
+  await change((store) => store.put(stored));
   return id;
 }
 
@@ -69,14 +72,15 @@ export async function isAnythingCutOff(): Promise<boolean> {
 
 /** What lies there for this user and place, the newest first, but for what another window works on. */
 export async function keptHere(): Promise<Kept[]> {
-  const all = await change((store) => store.getAll() as IDBRequest<Kept[]>);
+  const all = await change((store) => store.getAll() as IDBRequest<(Kept | Sealed)[]>);
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   const [user, project] = [QZ_UserSession.getUser().username ?? '', projectNow()];
-  const isOpen = ({ page }: Kept) => page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
+  const isOpen = ({ page }: Pick<Kept, 'page'>) => page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
   const old = all.filter(({ date }) => date < Date.now() - longestLife);
   for (const { id } of old) void letGo(id);
   const here = all.filter((kept) => kept.user === user && kept.project === project && !isOpen(kept) && !old.includes(kept));
-  return here.toSorted((one, other) => other.date - one.date);
+  const read = await Promise.all(here.map((kept) => ('content' in kept ? unseal(kept, passwordNow()) : kept)));
+  return read.filter((kept) => kept !== undefined).toSorted((one, other) => other.date - one.date);
 }
 
 let database: Promise<IDBDatabase> | undefined;

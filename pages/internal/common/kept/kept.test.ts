@@ -1,10 +1,10 @@
 import { html, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
-import { keptHere, letGo } from './drawer.ts';
+import { keep, keptHere, letGo } from './drawer.ts';
 import { offerKept } from './offer.ts';
 import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
 
@@ -153,4 +153,23 @@ test('words that the owner of their field has kept, too, go on as one text', asy
     await keepTyped();
   }
   expect(await wordsKept()).toEqual(['A boat with a sail and oars']);
+});
+
+test('what is written in a protected file lies on the machine sealed, and only its password opens it', async () => {
+  const file = { WIRE_ENCRYPTED: true, WIRE_ENCRYPT_KEY: 'correct horse' };
+  vi.stubGlobal('qz_main', file);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const recording = new Blob(['a voice'], { type: 'audio/webm' });
+  const id = await keep({ name: 'Comment', words: 'Nobody may know', file: recording });
+  const opening = indexedDB.open('kept', 1);
+  await new Promise((resolve) => Object.assign(opening, { onsuccess: resolve }));
+  const reading = opening.result.transaction('kept').objectStore('kept').get(id);
+  await new Promise((resolve) => Object.assign(reading, { onsuccess: resolve }));
+  expect(JSON.stringify(reading.result)).not.toMatch(/Nobody|Comment/);
+  expect(reading.result.file).toBeUndefined();
+  const [kept] = await keptHere();
+  expect([kept?.words, await kept?.file?.text()]).toEqual(['Nobody may know', 'a voice']);
+  file.WIRE_ENCRYPT_KEY = 'guessed';
+  expect(await keptHere()).toEqual([]);
+  await letGo(id);
 });
