@@ -1,70 +1,90 @@
-import type { Lines } from '../writer.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { colourIn } from '../pictures/colour-in.ts';
+import type { Line, Lines } from '../writer.ts';
 import { cells, readCells } from './cells.ts';
-import { cellsOfGrid, gridOfLines, linesOfGrid, type Texts } from './grid-lines.ts';
+import { cellsOfGrid, linesOfTable, tableOfLines } from './grid-lines.ts';
+import { WrongForm } from './lines.ts';
+import { marked, unmarked } from './parts.ts';
 
-// The data of a chart as lines. Its stored rows are series; told are the labels, each with one value for each series: "May | 20 | 12".
+// The data of a chart as a table. Its stored rows are series; told are the labels, each with one value for each series: "May | 20 | 12".
 
-interface Grid {
-  readonly title: string;
-  /** What each cell says, and as it is stored. */
-  readonly texts: Texts;
-  readonly stored: Texts;
-  /** Of a pie there are only labels and their values. */
-  readonly hasHead: boolean;
-}
-
-function gridOf(present: unknown, isTurned: boolean): Grid {
-  const { title = '', data = '' } = Object(present);
-  const texts = readCells(String(data));
-  const stored = String(data)
-    .split('\n')
-    .filter((line) => line.trim() !== '')
-    .map((line) => line.split(','));
-  const hasHead = texts[0]?.[0] === 'Legends' || texts.length > 2;
-  const turn = isTurned ? turned : (rows: Texts) => rows;
-  return { title: String(title), hasHead, texts: turn(texts), stored: turn(stored) };
-}
-
-const turned = (rows: Texts): string[][] => (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? ''));
-
-const colours = 'Colours: ';
-const ofColours = 'colours';
+/** Of a pie there are only labels and their values, and these columns are not stored. */
+const pieHead = ['Label', 'Value'];
 
 /** `isTurned`: the labels are in the first stored row. */
 export function chartLines(isTurned: boolean) {
-  const rowsOf = ({ texts, hasHead }: Grid) => (hasHead ? texts : [[], ...texts]);
-  const linesOf = (grid: Grid) => linesOfGrid(rowsOf(grid)).slice(grid.hasHead ? 0 : 1);
-  const colorsIn = (present: unknown): readonly unknown[] => Object(present).colors ?? [];
-  const colourLine = (present: unknown) => colours + colorsIn(present).join(', ');
+  const gridOf = (present: unknown) => {
+    const data = String(Object(present).data ?? '');
+    const texts = readCells(data);
+    const isPie = isTurned && texts.length === 2 && texts[0]?.[0] !== 'Legends';
+    const width = Math.max(0, ...texts.map(({ length }) => length));
+    /** Cells as they are stored, in the order in which they are told. */
+    const stored = data.split('\n').filter((line) => line.trim() !== '');
+    const even = stored.map((line) => Array.from({ length: width }, (_, column) => line.split(',')[column] ?? ''));
+    const [head = [], ...rows] = [...(isPie ? [pieHead] : []), ...(isTurned ? turned(even) : even)];
+    return { isPie, head, rows, told: rows.map((row) => row.map(readCell)), heads: head.map((cell) => marked(readCell(cell))) };
+  };
   return {
     as: 'lines',
     read(present: unknown): Lines {
-      const grid = gridOf(present, isTurned);
-      const look = colorsIn(present).length > 0 ? [{ text: colourLine(present), of: ofColours }] : [];
-      return { title: grid.title, lines: [...linesOf(grid), ...look] };
+      const { heads, told } = gridOf(present);
+      const look = coloursIn(present).length > 0 ? [{ text: colourLine(present), of: ofColours }] : [];
+      return { title: String(Object(present).title ?? ''), lines: [...linesOfTable(heads, told), ...look] };
     },
-    write({ title, lines: all }: Lines, present: unknown) {
-      const lines = all.filter(({ of, text }) => of !== ofColours && !text.startsWith(colours));
-      const said = all.find((line) => !lines.includes(line))?.text ?? '';
-      const wanted = said === colourLine(present) ? [] : (said.match(/#[0-9a-f]{6}\b/gi) ?? []);
-      const grid = gridOf(present, isTurned);
-      const answer = (data: string, kept: readonly unknown[] = []) => {
-        const chartColors = wanted.length > 0 ? wanted : kept;
-        return { generatedcharts: JSON.stringify({ title, data, ...(chartColors.length > 0 && { chartColors }) }) };
-      };
-      if (linesOf(grid).every(({ text }, index) => lines[index]?.text === text) && lines.length === linesOf(grid).length)
-        return answer(String(Object(present).data ?? ''));
-      const stored = grid.hasHead ? grid.stored : [[], ...grid.stored];
-      const after = gridOfLines(lines, rowsOf(grid));
-      const changed = cellsOfGrid(after, (row, column) => [stored[row]?.[column] ?? ''] as const);
-      const written = changed.map((row) => row.map((cell) => (typeof cell === 'string' ? cells([[numberIn(cell)]]) : cell[0])));
+    write({ title, lines }: Lines, present: unknown) {
+      const { isPie, head, heads, rows, told } = gridOf(present);
+      const table = lines.filter((line) => !isColours(line));
+      const grid = tableOfLines(table, told);
+      const fixed = isPie ? pieHead.length : 1;
+      if (heads.some((name, at) => at < fixed && (grid.columns[at] !== at || grid.heads[at] !== name)))
+        throw new WrongForm(isPie ? 'A pie has only labels and their values.' : `The first column stays “${heads[0]}”.`);
+      if (isPie && grid.columns.length > fixed) throw new WrongForm('A pie has only labels and their values.');
+      const texts = grid.texts.map((row) => row.map((text, column) => (text === undefined || column === 0 ? text : numberIn(text))));
+      const names = grid.heads.map((name, at) => {
+        const from = grid.columns[at] ?? -1;
+        return heads[from] === name ? (head[from] ?? '') : cells([[unmarked(name)]]);
+      });
+      const encoded = texts.map((row) => row.map((text) => (text === undefined ? text : cells([[text]]))));
+      const changed = cellsOfGrid({ ...grid, texts: encoded }, (row, column) => rows[row]?.[column] ?? '');
+      const written = isPie ? changed : [names, ...changed];
       // What others have beside it keeps its colour, wherever it stands now.
-      const coloured = isTurned && grid.hasHead ? after.columns.slice(1) : after.rows.slice(grid.hasHead ? 1 : 0);
-      const kept = coloured.map((from) => (from === undefined ? null : (colorsIn(present)[from - 1] ?? null)));
-      return answer((isTurned ? turned(written) : written).map((row) => row.join(',')).join('\n'), kept.some(Boolean) ? kept : []);
+      const coloured = isTurned && !isPie ? grid.columns.slice(1).map((from) => from && from - 1) : grid.rows;
+      const kept = coloured.map((from) => (from === undefined ? null : (coloursIn(present)[from] ?? null)));
+      const chartColors = coloursSaid(lines, present) ?? kept;
+      const isSame = isDeepStrictEqual(table, linesOfTable(heads, told));
+      const data = isSame ? Object(present).data : (isTurned ? turned(written) : written).map((row) => row.join(',')).join('\n');
+      return { generatedcharts: JSON.stringify({ title, data, ...(chartColors.some(Boolean) && { chartColors }) }) };
     },
   } as const;
 }
 
-/** "1,200" is a number, and "Berlin, Mitte" is none. */
-const numberIn = (text: string) => (/^-?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text);
+const turned = (rows: readonly (readonly string[])[]): string[][] =>
+  (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? ''));
+
+const readCell = (stored: string): string => readCells(stored)[0]?.[0] ?? '';
+
+/** A chart reads "1,200" as 1. */
+function numberIn(text: string): string {
+  if (Number.isNaN(Number(text))) throw new WrongForm(`“${text}” is no number, as in 1200.5.`);
+  return text;
+}
+
+const colours = 'Colours: ';
+const ofColours = 'colours';
+const isColours = ({ of, text }: Line) => (of === undefined ? text.startsWith(colours) : of === ofColours);
+const coloursIn = (present: unknown): readonly unknown[] => Object(present).colors ?? [];
+const colourLine = (present: unknown) => colours + coloursIn(present).join(', ');
+
+/** Those of a line that is new or says something else. */
+function coloursSaid(lines: readonly Line[], present: unknown): readonly unknown[] | undefined {
+  const said = lines.findLast(isColours)?.text;
+  if (said === undefined || said === colourLine(present)) return undefined;
+  return said
+    .replace(colours, '')
+    .split(/,\s*(?![^(]*\))/)
+    .map((text) => {
+      const colour = coloursIn(present).includes(text) ? text : colourIn(text);
+      if (!colour) throw new WrongForm(`“${text}” is no colour.`);
+      return colour;
+    });
+}

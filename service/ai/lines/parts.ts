@@ -34,10 +34,6 @@ export const inOneLine = (text: unknown): string =>
     .replaceAll(/\s*\n\s*/g, ' / ')
     .replaceAll(/[|\s]+/g, ' ');
 
-/** The way back, for a text that had several lines before. */
-export const inLines = (text: string, before: unknown): string =>
-  String(before ?? '').includes('\n') ? text.replaceAll(' / ', '\n') : text;
-
 const sayPart = <Item>({ name, say }: Part<Item>, item: Item): string => {
   const text = marked(say(item));
   return name && text ? `${name}: ${text}` : text;

@@ -335,12 +335,31 @@ await testWishes([
     in: 'QZ_VerticalBarChart',
     has: { title: 'Money', data: 'Legends,May,June\nIncome,3,4\nCosts,1,2', colors: ['#16a34a', '#e5484d'] },
     wish: 'only the costs',
-    answer: [
-      { do: 'write', line: 1, text: 'Legends | Costs' },
-      { do: 'write', line: 2, text: 'May | 1' },
-      { do: 'write', line: 3, text: 'June | 2' },
-    ],
+    answer: [{ do: 'remove', line: 2 }],
     becomes: { data: 'Legends,May,June\nCosts,1,2', chartColors: ['#e5484d'] },
+  },
+  {
+    in: 'QZ_VerticalBarChart',
+    has: { title: 'Money', data: 'Legends,May,June\nCosts,1,2\nIncome,3,4', colors: ['#e5484d', '#16a34a'] },
+    wish: 'costs are called spent, June had 1,200 of them, and savings come between: 5 and 6',
+    first: [[{ do: 'write', line: 5, text: 'June | 1,200 | 4' }], '“1,200” is no number'],
+    answer: [
+      { do: 'write', line: 2, text: 'Column: Spent' },
+      { do: 'add', after: 2, text: 'Column: Saved' },
+      { do: 'write', line: 4, text: 'May | 1 | 5 | 3' },
+      { do: 'write', line: 5, text: 'June | 1200 | 6 | 4' },
+    ],
+    becomes: { data: 'Legends,May,June\nSpent,1,1200\nSaved,5,6\nIncome,3,4', chartColors: ['#e5484d', null, '#16a34a'] },
+  },
+  {
+    in: 'QZ_PieChart2',
+    has: { title: 'Visits', data: 'Search,Mail\n42,12', colors: ['#e5484d', '#16a34a'] },
+    wish: 'mail first, and 3 from friends',
+    answer: [
+      { do: 'move', line: 4, after: 0 },
+      { do: 'add', after: 3, text: 'Friends, old | 3' },
+    ],
+    becomes: { data: 'Mail,Search,Friends&#44; old\n12,42,3', chartColors: ['#16a34a', '#e5484d', null] },
   },
   {
     in: 'QZ_Maps_ID',
