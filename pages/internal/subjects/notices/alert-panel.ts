@@ -24,12 +24,19 @@ function openAlertPanel(bell: HTMLElement, alerts: Alerts): void {
   const element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-alerts', role: 'dialog' });
   element.ariaLabel = 'Notifications';
   // What was new stays marked while the panel is open.
-  const unread = new Set(alerts.logSharedCollection.filter(({ opened }) => !opened).map(({ id }) => id));
-  const draw = () => void render(panel(alerts, unread), element);
+  const unread = new Set<string>();
+  const draw = () => {
+    for (const { id, opened } of alerts.logSharedCollection) if (!opened) unread.add(id);
+    render(panel(alerts, unread), element);
+  };
   draw();
   const lifetime = openPopover(bell, element);
   if (!lifetime) return;
-  redrawPanel = draw;
+  redrawPanel = () => {
+    draw();
+    // The user looks at what has come since, too. The bell is being drawn now.
+    queueMicrotask(() => !lifetime.aborted && alerts.readAll());
+  };
   lifetime.addEventListener('abort', () => {
     redrawPanel = undefined;
   });
