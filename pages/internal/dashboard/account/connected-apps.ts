@@ -7,7 +7,8 @@ import { copyText } from '#common/widgets/copy-text.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import type { ConnectedApp } from '#contract/records/ProviderRecord.ts';
-import type { AccountTab } from './AccountController.ts';
+import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
+import type { AccountController, AccountTab } from './AccountController.ts';
 import { browsers } from './browsers.ts';
 
 export const connectedAppsTab: AccountTab = {
@@ -16,7 +17,10 @@ export const connectedAppsTab: AccountTab = {
   open(account) {
     let content = skeleton();
     void QZ_DerezManager.listConnectedApps(account.user)
-      .then(list, () => html`<p class="qz-quiet" role="alert">Could not load your authorized apps. Close settings and try again.</p>`)
+      .then(
+        (apps) => list(apps, account),
+        () => html`<p class="qz-quiet" role="alert">Could not load your authorized apps. Close settings and try again.</p>`,
+      )
       .then((loaded) => {
         content = loaded;
         account.redraw();
@@ -26,13 +30,26 @@ export const connectedAppsTab: AccountTab = {
   },
 };
 
-function list(apps: ConnectedApp[]): TemplateResult {
-  const text =
-    'What you allow to use your account shows here. Your mail and other apps, which boards can read, are in Automations, under Apps.';
-  if (apps.length === 0) return emptyState('No connected apps', { icon: 'link', text });
+function list(apps: ConnectedApp[], account: AccountController): TemplateResult {
+  if (apps.length === 0) return noApps(account);
   const row = ({ name, description, createDate }: ConnectedApp) =>
     html`<li>${icon('link', 'large')}<span class="qz-grow">${name}<small>${description}</small></span><span class="qz-quiet">Since ${dayText(createDate)}</span></li>`;
   return html`<ul class="qz-people">${apps.map(row)}</ul>`;
+}
+
+/** The workspace window, over which the settings lie, has the apps that boards read. */
+function noApps(account: AccountController): TemplateResult {
+  const text = 'What you allow to use your account shows here.';
+  if (!account.main.accountFrame || isKnownAsClassic()) return emptyState('No connected apps', { icon: 'link', text });
+  const open = () => {
+    parent.location.hash = '#/automations/apps';
+    account.close();
+  };
+  return emptyState('No connected apps', {
+    icon: 'link',
+    text: `${text} Your mail and other apps, which boards can read, are in Automations.`,
+    actions: html`<button class="qz-btn" @click=${open}>Open the apps in Automations</button>`,
+  });
 }
 
 /** Where the user's own agents reach what is open. */

@@ -110,7 +110,7 @@ const handWidth = 1.25;
 /** What was one line stays one, and ends within the screen. */
 function sketched(component: CompactComponent, right: number): CompactComponent {
   const byHand = 'fontSize' in component ? { ...component, fontType: 'architectsdaughter' } : component;
-  if (component.t === 'QZ_Text' && component.h < 2 * Number(component.fontSize)) {
+  if (component.t === 'QZ_Text' && component.h < 2 * Number(component.fontSize) * Number(component.lh ?? 1)) {
     byHand.w *= handWidth;
     byHand.x = Math.max(0, Math.min(byHand.x, right - byHand.w));
   }
@@ -208,6 +208,8 @@ function textsOf(container: PaintedElement, webFonts: Look['webFonts']): Compact
     const [from, to] = isBroken
       ? [Math.max(bounds.left, left - slack), Math.max(right, bounds.left + bounds.width)]
       : [left, right + slack];
+    // Measured are the letters; a line has this much room more, half of it above them.
+    const room = lineHeight > 0 ? (styles.lineHeight?.number ?? 0) - (boxes[0]?.height ?? 0) : 0;
     const align = isBroken ? alignments[styles.textAlign ?? 0] : 'left';
     const look = {
       ...fontOf(container, webFonts),
@@ -215,7 +217,7 @@ function textsOf(container: PaintedElement, webFonts: Look['webFonts']): Compact
       textAlign: align,
       ...(lineHeight > 0 && { lh: Math.round(lineHeight * 100) / 100 }),
     };
-    return [{ t: 'QZ_Text', x: from, y: top, w: to - from, h: bottom - top, ...look }];
+    return [{ t: 'QZ_Text', x: from, y: top - room / 2, w: to - from, h: bottom - top + room, ...look }];
   });
 }
 

@@ -29,9 +29,9 @@ export function renewReferences(item: Owner, ids: NewIds): void {
   }
 }
 
-/** Ids also stand within texts, such as JSON. Words that are shorter than an id stay. */
+/** Ids also stand within texts, such as JSON, which may be encoded: an id then follows on a "%22". Words that are shorter than an id stay. */
 function renew(value: unknown, ids: NewIds): unknown {
-  if (typeof value === 'string') return value.replace(/[\w-]{16,}/g, (word) => ids.get(word) ?? word);
+  if (typeof value === 'string') return value.replace(/%[\dA-F]{2}|[\w-]{16,}/g, (word) => ids.get(word) ?? word);
   if (Array.isArray(value)) return value.map((item) => renew(item, ids));
   if (typeof value !== 'object' || value === null) return value;
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, renew(item, ids)]));

@@ -129,6 +129,12 @@ export class QZ_PrototypeLite_ID
     return { url: test ? `${url}&qztest=1` : url, ...size, device: this.device };
   }
 
+  /** A copy is made of the copied frames, and shows the same version until it is changed. */
+  override withStoredNames(property: string, before: string, renewed: string): string | undefined {
+    if (property !== 'prototypeData') return undefined;
+    return encodedJSON.write({ ...this.readText(renewed), pointer: this.readText(before).pointer });
+  }
+
   // Its drawing
   protected content(): unknown {
     const { view, isGenerating, problem } = this;
