@@ -14,7 +14,7 @@ import { toolbarParts } from '../settingparts/index.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
 
-/** Floats beside the selected components, with a button for each part. */
+/** Floats beside the selected components, with a button for each part: first how they look, then what is done with them. */
 export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C> {
   readonly parts: readonly AnyPart[] = toolbarParts.map((Part) => new Part(this as never));
   /** Lies over what shows of the selection and scrolls with it; the style sheet keeps the toolbar beside it. */
@@ -55,7 +55,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const isLightened = this.components[0]?.element.matches('.has-dark-board .is-lightened') === true;
     this.element.classList.toggle('is-for-lightened', isLightened);
     const buttons = () => [
-      this.parts.map((part) => (this.shows(part) ? part.button() : '')),
+      this.parts.map((part) => (part.isAction ? '' : this.buttonOf(part))),
       this.content,
       this.lastButtons(),
       this.editor.quickTools(this.items),
@@ -82,6 +82,10 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     return this.editor.textEditor?.toolbar();
   }
 
+  protected buttonOf(part: AnyPart): unknown {
+    return this.shows(part) ? part.button() : '';
+  }
+
   /** What the kind has besides, before the menu that all components have. */
   protected get rareItems(): MenuItem[] {
     return [];
@@ -92,6 +96,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
     return [
       html`<i class="qz-split"></i>`,
+      this.parts.map((part) => (part.isAction ? this.buttonOf(part) : '')),
       qz_main.noSidebarMode && editor.opensFullPanel ? toggleButton('All properties', advanced, 'adjustments-horizontal') : '',
       toolButton('More', 'dots', ({ currentTarget }) => editor.showComponentMenu(currentTarget as HTMLElement, null, this.rareItems)),
     ];

@@ -11,7 +11,7 @@ import { isSketched } from './twins.ts';
 type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
 
 /** A part of whatever group. */
-export type AnyPart = Pick<SettingsPart, 'title' | 'isNeeded' | 'section' | 'button'>;
+export type AnyPart = Pick<SettingsPart, 'title' | 'isNeeded' | 'isAction' | 'section' | 'button'>;
 
 /** Edits one aspect of every kind that has the properties of `Group`: a section of the full panel, a button of the quick toolbar. */
 export abstract class SettingsPart<Group extends object = object> extends Settings<Having<Group>> {
@@ -19,6 +19,8 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   abstract readonly icon: IconName;
   /** The part shows when a selected component has this property. */
   abstract readonly needs: keyof Group;
+  /** It changes what is done with a component, and not how that looks. */
+  readonly isAction: boolean = false;
   /** It leaves the components of the other kit alone. */
   protected readonly kit: 'wire' | 'sketch' | undefined = undefined;
   private ofKit: { readonly all: readonly Having<Group>[]; readonly own: readonly Having<Group>[] } | undefined;

@@ -24,16 +24,18 @@ type Note = QZ_Note2 & { sticker: boolean; readonly defaults: { sticker: boolean
 
 /** Offers what the selected notes have. The first of them decides what a toggle does to all. */
 export class NoteToolbar extends QuickToolbar<Note> {
-  /** Paper has its own colours. */
   protected override shows(part: AnyPart): boolean {
-    return part.isNeeded && !(part instanceof QZ_BackgroundSettings || part instanceof QZ_BorderSettings);
+    return part.isNeeded && !(part instanceof QZ_BorderSettings);
   }
 
-  override controls() {
+  /** Paper has its own colours. */
+  protected override buttonOf(part: AnyPart): unknown {
+    if (!(part instanceof QZ_BackgroundSettings)) return super.buttonOf(part);
     const color = { ...this.entry('fillColors', 0), value: this.components[0]?.fillColors[0] };
     return [
-      html`<i class="qz-split"></i><div class="editor-note-colors">${swatches('Paper colour', color, notePalette.slice(0, 8))}</div>`,
+      html`<div class="editor-note-colors">${swatches('Paper colour', color, notePalette.slice(0, 8))}</div>`,
       colorButton('More colours', color, { palette }),
+      html`<i class="qz-split"></i>`,
     ];
   }
 

@@ -16,6 +16,7 @@ const jobs = new Map<string, Job>();
 
 /** A part in which one tells the AI what to do, and waits for it. */
 export abstract class AskingSettings<Group extends object = object> extends SettingsPart<Group> {
+  override readonly isAction = true;
   private words = '';
 
   /** The first of those that the AI is asked about. */

@@ -9,6 +9,7 @@ export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
   override readonly title = 'Link';
   override readonly icon = 'link';
   override readonly needs = 'interactJson';
+  override readonly isAction = true;
 
   private get owner(): Owner | undefined {
     const [item, other] = this.settingsHolder.items ?? [];

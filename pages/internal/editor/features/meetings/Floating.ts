@@ -21,8 +21,9 @@ export class Floating {
     const room = freeRoom();
     const top = room.y + this.below;
     const leftAt = (across: number) => room.x + margin + (room.width - width - 2 * margin) * across;
-    this.across ??= this.spots.find((across) => isFree({ x: leftAt(across), y: top, width, height })) ?? this.spots[0];
-    const corner = this.corner ?? { right: leftAt(this.across) + width, top };
+    // Before it shows, it has no size and covers nothing anywhere.
+    if (width > 0) this.across ??= this.spots.find((across) => isFree({ x: leftAt(across), y: top, width, height })) ?? this.spots[0];
+    const corner = this.corner ?? { right: leftAt(this.across ?? this.spots[0]) + width, top };
     const within = (start: number, size: number, least: number, most: number) =>
       start + size > most ? Math.max(least, most - margin - size) : start < least ? least + margin : start;
     const left = within(corner.right - width, width, room.x, getVisibleEditorWidth());

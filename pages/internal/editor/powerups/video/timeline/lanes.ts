@@ -19,7 +19,7 @@ export function laneOf(timeline: Timeline, element: DesignElement, length: numbe
   const { video } = timeline;
   const { id, anim = {} } = element;
   const { in: enter, emph, out } = anim;
-  const isSelected = video.stage?.selection.ids.includes(id) ?? false;
+  const isSelected = video.stage?.selection.parts.some((part) => part.id === id) ?? false;
   const share = (seconds: number) => `${(clamp(seconds / length, 0, 1) * 100).toFixed(3)}%`;
   const begin = (enter?.at ?? 0) + (enter?.dur ?? 0);
   const end = length - (out?.dur ?? 0);
