@@ -26,10 +26,12 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('button', { name: 'Create', exact: true }).click();
   await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.waitForURL('**/editor.html?*');
-  await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
-  await keepPicture(page, 'wireframe');
-  // The properties take a part of the canvas with each selection, and the sidebar stays all the same.
+  // It leaves its room to a screen that has less than half of the window, and stays for whoever calls it.
   await page.setViewportSize({ width: 1280, height: 720 });
+  await page.waitForFunction(() => globalThis.qz_main?.sidebarController?.autoHidden && !document.body.matches('.qzWSAnim'));
+  await keepPicture(page, 'wireframe');
+  await page.keyboard.press('Control+\\');
+  await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
   await page.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_Rectangle2', 'new', 40, 40)));
   await page.getByRole('complementary', { name: 'Properties' }).waitFor();
   await keepPicture(page, 'selected');

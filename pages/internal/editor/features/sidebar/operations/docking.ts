@@ -45,11 +45,13 @@ export const dockingOperations = {
   /** Steps aside while the canvas is cramped, unless the user has opened it then, and comes back afterwards. */
   fitCanvas(): void {
     if (document.body.matches('.qzWSAnim, :active')) return;
-    const { canvas, splitterPosition } = this.editor;
+    const { canvas, splitterPosition, isEditing, CURRENTMODE } = this.editor;
     if (canvas.holder.offsetWidth === 0) return;
-    // In some windows the properties come and go with each selection. Were they counted, so would the sidebar. The same holds for what
-    // other modes show in their place, unless it is wider.
-    const side = document.querySelector<HTMLElement>('.editor-right-side')?.offsetWidth ?? 0;
+    // What other modes of a wireframe give or take of the room comes back with their end.
+    if (!qz_main.IDEAMODE && (!isEditing || CURRENTMODE !== '')) return;
+    // On a board the properties come and go with each selection: were their room not counted, so would the sidebar. The same holds for
+    // what other modes show in their place, unless it is wider. Beside a screen they always stand.
+    const side = (qz_main.IDEAMODE && document.querySelector<HTMLElement>('.editor-right-side')?.offsetWidth) || 0;
     const width = canvas.holder.offsetWidth + (side > (splitterPosition[''] ?? 0) ? 0 : side);
     const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
     // A little more is needed to come back, or it would come and go for ever.
@@ -59,6 +61,9 @@ export const dockingOperations = {
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
     if (!moves) return;
     this.autoHidden = isCramped;
+    const half = this.element.offsetWidth / 2;
     this.setOpen(!isCramped, true);
+    // A screen stays in the middle of its room.
+    if (!qz_main.IDEAMODE) void this.editor.whenSidesRest().then(() => canvas.holder.scrollBy({ left: isCramped ? half : -half }));
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
