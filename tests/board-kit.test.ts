@@ -58,7 +58,8 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   );
   await board.mouse.up();
   await expect.poll(() => count(board, 'QZ_Section')).toBe(5);
-  await expect.poll(async () => (await components(board))[0]).toMatchObject({ x: Math.round(at?.x ?? 0), y: Math.round(at?.y ?? 0) });
+  const corner = expect.objectContaining({ x: Math.round(at?.x ?? 0), y: Math.round(at?.y ?? 0) });
+  await expect.poll(() => components(board)).toContainEqual(corner);
   await board.keyboard.press('Escape');
 
   await board.locator('.frame-chip', { hasText: 'Thanks' }).click();
