@@ -110,7 +110,9 @@ test('a template takes the place of the first board, which goes to the trash', a
   const tab = await boxOf(page.locator('.qzWFCompCls').getByText('Spending', { exact: true }));
   await page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
   await page.locator('.qzWFCompCls').getByText('This month').waitFor();
-  await expect.poll(() => page.locator('.qzWSItem[data-gid="private"]').allInnerTexts()).toEqual(['Mobile banking']);
+  // The sidebar has left its room to the screens.
+  const titles = async () => (await page.locator('.qzWSItem[data-gid="private"]').allTextContents()).map((title) => title.trim());
+  await expect.poll(titles).toEqual(['Mobile banking']);
 });
 
 test('a first board is shared with whom its owner says, and every kind of project is in reach', async () => {
