@@ -61,6 +61,12 @@ test.each([
   expect(changed(change as never)).toEqual(expected);
 });
 
+test('a colour can have a name, and what is none is told', () => {
+  const { c } = changed((all) => Object.assign(all, { 3: { ...all[3], text: 'Background colour: navy' } }));
+  expect(c).toEqual([{ id: 'ground', fc: ['#000080'] }]);
+  expect(() => changed((all) => Object.assign(all, { 2: { ...all[2], text: 'Join | colour: as before' } }))).toThrow('is no colour');
+});
+
 test('a further screen takes over device, menu and colours, as they are now', () => {
   const bar = { t: 'QZ_Rectangle2', x: 0, y: 0, w: 1280, h: 61, text: '', fc: ['#ffffff'] };
   const ground = { ...bar, h: 900, fc: ['#EEEEFF'] };

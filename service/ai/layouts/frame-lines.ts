@@ -1,5 +1,6 @@
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
+import { WrongForm } from '../lines/lines.ts';
 import { cellsIn, hearParts, inOneLine, type Part, tellParts, unmarked } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import type { Lines } from '../writer.ts';
@@ -24,13 +25,19 @@ type Words = Part<Piece>;
 /** As in "Open daily | colour: #fff8c4 | text colour: #333333". */
 const parts: readonly Words[] = [
   { say: textIn, hear: (piece, text) => void Object.assign(piece, { text: htmlEncode(text) }) },
-  { name: 'colour', say: fillOf, hear: (piece, text) => void Object.assign(piece, colourIn(text) && { fc: [colourIn(text)] }) },
+  { name: 'colour', say: fillOf, hear: (piece, text) => void Object.assign(piece, text && { fc: [colourOf(text)] }) },
   {
     name: 'text colour',
     say: ({ fontColor }) => hex.exec(String(fontColor ?? ''))?.[0],
-    hear: (piece, text) => void Object.assign(piece, colourIn(text) && { fontColor: colourIn(text) }),
+    hear: (piece, text) => void Object.assign(piece, text && { fontColor: colourOf(text) }),
   },
 ];
+
+function colourOf(text: string): string {
+  const colour = colourIn(text);
+  if (!colour) throw new WrongForm(`“${text}” is no colour.`);
+  return colour;
+}
 
 /** The words of each piece and the colours of all, which a model changes by their numbers. */
 export function readFrame(layout: unknown): Lines {
@@ -115,8 +122,8 @@ function coloursOf(pieces: readonly Piece[]): [string, Piece[]][] {
 }
 
 function recolour(pieces: readonly Piece[], old: string, line: string, change: Change): void {
-  const colour = hex.exec(line)?.[0].toLowerCase();
-  if (!colour || colour === old) return;
+  const colour = colourOf(line.replace(/^[^:]*: */, ''));
+  if (colour === old) return;
   for (const piece of coloursOf(pieces).find(([known]) => known === old)?.[1] ?? [])
     change(piece, piece.selectedColor ? { selectedColor: colour } : { fc: [colour] });
 }
