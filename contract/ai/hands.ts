@@ -72,8 +72,8 @@ export interface WindowCalls {
   ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
   /** Things that the user may choose from before they are made. */
   plan: Material & { readonly title: string; readonly items: readonly PlannedItem[]; readonly canDraw: boolean };
-  /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. */
-  create: Material & { readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
+  /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. What was proposed has a title. */
+  create: Material & { readonly title?: string; readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
   /** What is selected changes as the words say, or these components. */
   change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string; readonly cids?: readonly string[] };
   /** Places on the board that the answer is about. */

@@ -231,7 +231,7 @@ export class Personas {
     const { role: _, turn: seq, ...answer } = open;
     const titles = taken.map(({ title }) => title);
     if (answer.proposal) memory.answer(memory.questionOf(open), { ...answer, proposal: { ...answer.proposal, taken: titles } });
-    const functions = [{ name: 'create', result: { items: taken, ...memory.materialOf(seq) } }];
+    const functions = [{ name: 'create', result: { title: answer.proposal?.title, items: taken, ...memory.materialOf(seq) } }];
     return { answer: { content: said || `I am making: ${titles.join(', ')}.` }, functions, taken: open };
   }
 

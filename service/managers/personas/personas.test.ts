@@ -189,7 +189,7 @@ test('in words the model says what is taken, with what the user has set; a quest
   const chosen = [{ title: 'Users, roles', kind: 'poster', withPictures: true }];
   const { functions } = await (await window.ask('w', 'Only the one about people', { chosen })).end();
   const taken = expect.objectContaining({ title: 'Users, roles', kind: 'poster', withPictures: false });
-  expect(functions).toEqual([{ name: 'create', result: expect.objectContaining({ items: [taken] }) }]);
+  expect(functions).toEqual([{ name: 'create', result: expect.objectContaining({ title: expect.stringMatching(/./), items: [taken] }) }]);
   expect(said(model.asked.at(-1) as TestRequest)[0]).toContain('“Login” (screen)');
   script = () => scriptedCall('choices', { by: { type: 'single', options: ['Schools', 'Teams'] } }, 'Who is it for?');
   const { messages } = await (await window.ask('w', 'Go on')).end();

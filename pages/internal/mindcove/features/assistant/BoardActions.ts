@@ -202,10 +202,10 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     return undefined;
   }
 
-  protected override async create(items: readonly Wanted[], signal: AbortSignal): Promise<Carried> {
+  protected override async create(items: readonly Wanted[], signal: AbortSignal, title = titleOf(items)): Promise<Carried> {
     const [only, other] = items;
     if (only && !other) return super.create(items, signal);
-    return this.processMultiBoardResults(titleOf(items), items, signal);
+    return this.processMultiBoardResults(title, items, signal);
   }
 
   /** Makes all of these in one section, and answers what came of it. */

@@ -13,7 +13,7 @@ export class PersonaActions extends BoardActions<PersonaChat> {
   protected override get calls() {
     return {
       ...super.calls,
-      create: ({ items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
+      create: ({ title, items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.create(
           items.map((item: Wanted) => ({
             ...item,
@@ -22,6 +22,7 @@ export class PersonaActions extends BoardActions<PersonaChat> {
             withPictures: item.withPictures === true && this.assistant.mayDraw,
           })),
           signal,
+          title || undefined,
         ),
       show: ({ components }: WindowCalls['show']) => {
         this.assistant.showFound(components);
