@@ -20,8 +20,8 @@ const made = (thing: ThingName, more: Partial<MadeType> = {}): MadeType => {
   return { id: thing, label, noun: nounOf(more.label ?? label), icon, look: looks[thing] ?? 'frame', agent: true, thing, ...more };
 };
 
-const notes = (id: string, label: string, icon: string, look: Look, brief: string): MadeType =>
-  made('notes', { id, label, icon, look, brief });
+const notes = (id: string, label: string, icon: string, look: Look, brief: string, noun = nounOf(label)): MadeType =>
+  made('notes', { id, label, icon, look, brief, noun });
 
 /** The small drawings that say more than an icon. */
 const looks: { readonly [Name in ThingName]?: Look } = {
@@ -51,10 +51,17 @@ const worded: { readonly [Name in ThingName]?: Partial<MadeType> } = {
 
 /** Boards of notes in orders of their own. */
 const noteBoards = [
-  notes('decisions', 'Decisions and actions', 'square-check', 'decisions', 'Columns: Decisions, Actions, Questions.'),
+  notes(
+    'decisions',
+    'Decisions and actions',
+    'square-check',
+    'decisions',
+    'Columns: Decisions, Actions, Questions.',
+    'board of decisions and actions',
+  ),
   notes('retro', 'Retrospective', 'history', 'retro', "Columns: Went well, Didn't go well, Ideas."),
   notes('empathy', 'Empathy map', 'mood-smile', 'empathy', 'Columns: Says, Thinks, Does, Feels.'),
-  notes('themes', 'Themes', 'layout-grid', 'themes', 'A column for each theme, with the most important first.'),
+  notes('themes', 'Themes', 'layout-grid', 'themes', 'A column for each theme, with the most important first.', 'board of themes'),
   notes('swot', 'SWOT analysis', 'layout-grid', 'empathy', 'Columns: Strengths, Weaknesses, Opportunities, Threats.'),
 ];
 

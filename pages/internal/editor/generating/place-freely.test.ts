@@ -21,3 +21,14 @@ test('screens lie within a page that does not grow, and none on another', async 
   }
   expect(placed[0]).toMatchObject({ x: 8, y: 20 });
 });
+
+test('on a page that grows, screens stand in one line', async () => {
+  const { editor, pageOf } = await openTestEditor({ one: '<component type="Page" w="0" h="0"><settings></settings></component>' });
+  Object.assign(editor, { features: [palette] });
+  const placed = [];
+  for (let times = 0; times < 3; times++)
+    placed.push(...(await placeFreely(editor, pageOf('one'), { c: [{ t: 'QZ_Rectangle2', x: 0, y: 0, w: 390, h: 285 }] })));
+  expect(new Set(placed.map(({ y }) => y)).size).toBe(1);
+  for (const [index, each] of placed.entries())
+    expect(placed.slice(0, index).every((other) => each.x >= other.x + other.width + 16)).toBe(true);
+});

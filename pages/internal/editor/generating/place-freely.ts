@@ -61,7 +61,9 @@ export async function roomFor(
     const at = placeWithin(0);
     if (at && isClear(at)) return at;
     const wide = placeWithin(gap);
-    if (wide && isClear(wide)) return wide;
+    // In one line with what stands beside it, unless something is above.
+    const clear = wide && [{ ...wide, y: wide.y - gap }, wide].find(isClear);
+    if (clear) return clear;
     const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...others]);
     return { x: all.x + all.width + 50, y: at?.y ?? all.y };
   };
