@@ -23,7 +23,7 @@ beforeEach(openPanels);
 const picker = { showHexCode: false, showIcon: false };
 const icons = { iconArray: { 0: 'fa-user', 1: 'fa-home', 2: 'fa-star' } };
 async function chooseIcon(label: string): Promise<void> {
-  await control(label).click();
+  await page.getByRole('button', { name: new RegExp(`^${label}(: |$)`) }).click();
   await userEvent.fill(page.getByLabelText('Search icons'), 'Rocket');
   await page.getByRole('button', { name: 'rocket', exact: true }).click();
 }
@@ -85,8 +85,8 @@ test.each<[kind: string, start: object, label: string, isThere: boolean]>([
   ['CheckBox2', {}, 'Shadow', false],
   ['Spinner2', {}, 'Button radius', false],
   ['Spinner3', {}, 'Button radius', true],
-  ['VScrollBar2', {}, 'Icon at the top', false],
-  ['VScrollBar2', { showIcon: true }, 'Icon at the top', true],
+  ['VScrollBar2', {}, 'Remove: Icon at the top', false],
+  ['VScrollBar2', { showIcon: true }, 'Remove: Icon at the top', true],
   ['ProgressBar', {}, 'Second colour', false],
   ['ProgressBar', { progressType: 'none' }, 'Second colour', true],
 ])('the panel of a %s with %o has "%s": %s', async (kind, start, label, isThere) => {
