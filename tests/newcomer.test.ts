@@ -110,9 +110,7 @@ test('a template takes the place of the first board, which goes to the trash', a
   const tab = await boxOf(page.locator('.qzWFCompCls').getByText('Spending', { exact: true }));
   await page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
   await page.locator('.qzWFCompCls').getByText('This month').waitFor();
-  // The sidebar has left its room to the screens.
-  const titles = async () => (await page.locator('.qzWSItem[data-gid="private"]').allTextContents()).map((title) => title.trim());
-  await expect.poll(titles).toEqual(['Mobile banking']);
+  await expect.poll(() => titlesAside(page, 'private')).toEqual(['Mobile banking']);
 });
 
 test('a first board is shared with whom its owner says, and every kind of project is in reach', async () => {
@@ -160,10 +158,14 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.waitForURL('**/editor.html?*');
   await page.getByText('Customer story').filter({ visible: true }).first().waitFor();
   await show(page, '8-site-map');
-  await expect
-    .poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts())
-    .toEqual(['Company website', 'Ideas for Q3', 'Our plans', 'Plans']);
+  await expect.poll(() => titlesAside(page, 'space:')).toEqual(['Company website', 'Ideas for Q3', 'Our plans', 'Plans']);
 });
+
+/** Of the boards in a sidebar that has left its room to the screens. */
+async function titlesAside(page: Page, gid: string): Promise<string[]> {
+  const titles = await page.locator(`.qzWSItem[data-gid^="${gid}"]`).allTextContents();
+  return titles.map((title) => title.trim());
+}
 
 async function signUp(app: Application): Promise<Page> {
   const page = await app.page('signup');

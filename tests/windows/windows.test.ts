@@ -68,7 +68,7 @@ test.skipIf(why)(
 
     await editor.keyboard.press('Control+e');
     await editor.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
-    const picture = join(app.profileFolder, 'downloads', 'Wireframe.png');
+    const picture = join(app.profileFolder, 'downloads', 'Wireframe-New page.png');
     await soon(async () => expect(await sharp(picture).metadata()).toMatchObject({ format: 'png' }));
 
     const stopped = once(app.process, 'exit');
