@@ -233,5 +233,6 @@ test('an agent that knows no kits has the colours that come with the request', (
   const data = { reqid: '', prompt: 'Rain', brandKit: { id: 'acme', name: 'Acme', instructions: 'All of it', look } };
   const asking = { desk: {}, data } as never;
   expect(brandOf(asking, 'barchart')).toMatchObject({ colors: ['#7a1f5c'], headingFont: '', words: expect.stringContaining('Warm.') });
-  expect(brandOf(asking, 'screen')).toMatchObject({ colors: ['#7a1f5c'], headingFont: 'Inter' });
+  for (const asked of ['screen', 'genwireframelite', 'gendesigner2'])
+    expect(brandOf(asking, asked)).toMatchObject({ colors: ['#7a1f5c'], headingFont: 'Inter' });
 });

@@ -6,7 +6,11 @@ const labels: Readonly<Record<string, string>> = { chart: 'Chart' };
 
 /** What content for such a component, or of such an `aitype`, takes of a brand kit. */
 export function brandPartsOf(asked: string): OutputType['brandUse'] {
-  const made = madeNames.find((name) => name === asked || thingOf(name).aitype === asked || classesOf(name).some((each) => each === asked));
+  const isAsked = (name: MadeName) => {
+    const { aitype, frame } = thingOf(name);
+    return [name, aitype, frame?.aitype, ...classesOf(name)].includes(asked);
+  };
+  const made = madeNames.find(isAsked);
   return (made && thingOf(made).brandUse) ?? [];
 }
 
