@@ -1,19 +1,8 @@
 import { expect, test } from 'vitest';
 import chart from '../writers/chart.ts';
-import { type Brand, fitLogo, logoOn, pageColors, seriesColors } from './brand.ts';
+import { type Brand, fitLogo, logoOn, seriesColors } from './brand.ts';
 
 const brand = (...colors: string[]): Brand => ({ words: '', colors, headingFont: '', bodyFont: '' });
-
-test('a page has colours of the brand, and its accent stands out', () => {
-  const written = { background: '#ffffff', accent: '#0000ff' };
-  for (const [colors, expected] of [
-    [[], written],
-    [['#7a1f5c', '#fdf8f3'], { background: '#fdf8f3', accent: '#7a1f5c' }],
-    [['#7a1f5c', '#ffffff', '#0000FF'], { background: '#ffffff', accent: '#0000ff' }],
-    [['#7a1f5c'], { background: '#ffffff', accent: '#7a1f5c' }],
-  ] as const)
-    expect(pageColors(brand(...colors), written)).toEqual(expected);
-});
 
 test('a chart has the colours that show on white, and other shades once they are used up', () => {
   const answer = { title: 'Rain', labels: ['May'], series: [{ name: 'Oslo', values: [53] }] };

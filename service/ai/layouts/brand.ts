@@ -1,4 +1,3 @@
-import { colorRoles } from '#contract/brand-kits.ts';
 import { luminanceOf, mixHex } from '#contract/powerups/design.ts';
 
 /** A picture of the project's library. */
@@ -11,7 +10,7 @@ export interface BrandPicture {
 
 /** What new content takes of the brand that the user has applied: only what its kind has room for. */
 export interface Brand {
-  /** What the model reads. It draws no logo, and need not get the colours right: those follow from here. */
+  /** What the model reads. It draws no logo; and colours that its answer does not name follow from here. */
   readonly words: string;
   /** The most important first, in six digits. */
   readonly colors: readonly string[];
@@ -49,16 +48,6 @@ const shades = [
 export function chartColors(brand: Brand | undefined): { chartColors?: string[] } {
   const colors = brand ? seriesColors(brand, 12) : [];
   return colors.length > 0 ? { chartColors: colors } : {};
-}
-
-/** The ground and the accent of a page: what was written, if the brand has it, and otherwise what the brand has for that. */
-export function pageColors({ colors }: Brand, written: { background: string; accent: string }): { background: string; accent: string } {
-  if (colors.length === 0) return written;
-  const has = (color: string) => colors.some((each) => each.toLowerCase() === color.toLowerCase());
-  const background = has(written.background) ? written.background : colorRoles(colors).bg;
-  const standsOut = (color: string) => Math.abs(luminanceOf(color) - luminanceOf(background)) > 0.15;
-  const accent = has(written.accent) && standsOut(written.accent) ? written.accent : colors.find(standsOut);
-  return { background, accent: accent ?? colorRoles(colors).ink };
 }
 
 /** The logo that can be seen on such a ground. */

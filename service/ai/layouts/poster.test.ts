@@ -40,3 +40,11 @@ test('a heading has room for its lines, which end between words', () => {
   const [, heading, line] = els as { y: number; size: number }[];
   expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);
 });
+
+test('a page has the colours that were written for it, whatever those of the brand are', () => {
+  const brand = { words: '', colors: ['#7a1f5c'], headingFont: '', bodyFont: '' };
+  const words = { heading: 'Summer party', lines: [], list: [], button: 'Come' };
+  const { bg, els } = layOutPoster({ ...words, background: '#fdf8f3', accent: '#f5efe6' }, { w: 640, h: 480 }, brand);
+  const [, button] = els as { bg?: { color: string } }[];
+  expect([bg, button?.bg?.color]).toEqual(['#fdf8f3', '#f5efe6']);
+});

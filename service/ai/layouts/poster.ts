@@ -1,6 +1,6 @@
-import { inkOn, luminanceOf, mixHex } from '#contract/powerups/design.ts';
+import { inkOn, mixHex } from '#contract/powerups/design.ts';
 import type { DesignAnswer } from '../forms/design.ts';
-import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
+import { type Brand, fitLogo, logoOn } from './brand.ts';
 import { mapOf } from './shown-map.ts';
 
 interface Size {
@@ -29,9 +29,7 @@ type Poster = Omit<DesignAnswer, 'title' | 'format'>;
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
 export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, photoShare = 0.46): Record<string, unknown> {
-  const { background: ground, accent: button, photo, code, map, ...words } = answer;
-  const written = { background: ground, accent: button };
-  const { background, accent } = brand ? pageColors(brand, written) : written;
+  const { background, accent, photo, code, map, ...words } = answer;
   const texts = [
     ...textsOf(words),
     ...(map ? [{ kind: 'map' as const, text: '' }] : []),
@@ -63,9 +61,6 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
   if (photo && !isWide && isFull && photoShare > 0.2) return layOutPoster(answer, { w, h }, brand, photoShare * 0.7);
   let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
   const ink = inkOn(background);
-  // A button in the colour of its ground would be none.
-  const isSeen = Math.abs(luminanceOf(accent) - luminanceOf(background)) > 0.15;
-  const plate = isSeen ? accent : ink;
   const els = rows.map(({ kind, text, size, width, height, gap }) => {
     const { weight, lh } = looks[kind];
     const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
@@ -77,7 +72,7 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
     }
     if (kind === 'map') {
       y += height + gap;
-      const look = { land: mixHex(background, ink, 0.18), color: plate };
+      const look = { land: mixHex(background, ink, 0.18), color: accent };
       return { type: 'map', ...(map && mapOf(map)), x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
     }
     if (kind === 'list') {
@@ -89,7 +84,7 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
     const isButton = kind === 'button';
     const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
     const look = isButton
-      ? { color: inkOn(plate), align: 'center', bg: { color: plate, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
+      ? { color: inkOn(accent), align: 'center', bg: { color: accent, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
       : { color: ink, ...(isCentred && { align: 'center' }) };
     const element = {
       type: 'text',

@@ -1,7 +1,7 @@
 import { preset } from '#contract/powerups/design/presets.ts';
 import type { DescribedScene, VideoLook } from '#contract/powerups/video.ts';
 import { video } from '../forms/video.ts';
-import { type Brand, logoOn, pageColors } from '../layouts/brand.ts';
+import { type Brand, logoOn } from '../layouts/brand.ts';
 import { mapOf } from '../layouts/shown-map.ts';
 import { emojiFor } from '../pictures/emoji-for.ts';
 import { aboutScenes, changeVideo, linesOfVideo } from '../video/change-video.ts';
@@ -26,16 +26,14 @@ export default writer({
   changes: { as: 'lines', read: linesOfVideo, hint: () => aboutScenes, write: changeVideo },
 });
 
-/** Where there is a brand, its colours take the place of those that a model has named. */
+/** A model names the colours, and a brand has the fonts and the logo. */
 function lookOf(written: Pick<VideoLook, 'ground' | 'accent'>, brand: Brand | undefined): VideoLook {
   if (!brand) return written;
-  const { background: ground, accent } = pageColors(brand, { background: written.ground, accent: written.accent });
   const { headingFont, bodyFont } = brand;
   // It stands on the accent, at the end.
-  const logo = logoOn(brand, accent);
+  const logo = logoOn(brand, written.accent);
   return {
-    ground,
-    accent,
+    ...written,
     ...(headingFont && { headingFont }),
     ...(bodyFont && { bodyFont }),
     ...(logo && { logo: { src: logo.url, nw: logo.w || 300, nh: logo.h || 100 } }),
