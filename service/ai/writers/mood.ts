@@ -11,20 +11,17 @@ const gap = 16;
 export default writer({
   asked: ['genmoodboard'],
   answers: mood,
-  reply({ title, words, colours, photos, ...written }, { data, brand }) {
-    const heading = brand?.headingFont || written.heading;
-    const text = brand?.bodyFont || written.text;
+  reply({ title, words, colours, photos, heading, text }, { data, brand }) {
     // The frame has a margin of its own.
     const width = Math.max(480, (Number(Object(data.modifyData).width) || 760) - 60);
-    const palette = brand?.colors.length ? brand.colors : colours;
-    const tiles = inRows(palette.length, 6, { width, y: 0, heightOf: () => 120 });
+    const tiles = inRows(colours.length, 6, { width, y: 0, heightOf: () => 120 });
     const pictures = inRows(photos.length, 4, { width, y: tiles.foot, heightOf: (w) => Math.round(w * 0.75) });
     const letters = pictures.foot + gap / 2;
     const logo = brand && logoOn(brand, '#ffffff');
     const mark = logo && fitLogo(logo, { w: width * 0.25, h: 58 });
     const c = [
       ...(logo && mark ? [logoPiece(logo, { ...mark, x: width - mark.w, y: letters })] : []),
-      ...palette.map((selectedColor, index) => ({ t: 'QZ_ColorCode_ID', ...tiles.boxes[index], selectedColor, showHexCode: true })),
+      ...colours.map((selectedColor, index) => ({ t: 'QZ_ColorCode_ID', ...tiles.boxes[index], selectedColor, showHexCode: true })),
       ...pictures.boxes.map((box, index) => pictureSlot(box, photos[index] ?? '')),
       {
         t: 'QZ_Text',
