@@ -167,11 +167,15 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
   /** What a model has decided, as one step. Answers only what has gone wrong: the model has said the rest. */
   async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
-    const { editor, asked } = this.assistant;
+    const { editor, asked, askedLook } = this.assistant;
     const obstacle = obstacleIn(editor);
     if (obstacle) return { instead: obstacle, why: obstacle };
     const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, steps, signal, (things, page) =>
-      this.showThings(things, page, signal),
+      this.showThings(
+        things.map((thing) => withPack(thing, askedLook.pack)),
+        page,
+        signal,
+      ),
     );
     if (made.length > 0) this.noteMade(made, titles);
     const pointedAt = new Set(asked.map(({ cid }) => cid));
@@ -222,6 +226,12 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     );
   }
 }
+
+/** A diagram has the shapes beside which it was asked for. */
+const withPack = (thing: Made, pack: string | undefined): Made =>
+  pack && thing.answer.aitype === 'genflow'
+    ? { ...thing, answer: { ...thing.answer, data: { ...Object(thing.answer.data), pack } } }
+    : thing;
 
 /** Of what was removed, so many are named. */
 const mostNames = 6;

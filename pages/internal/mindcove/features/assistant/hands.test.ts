@@ -95,6 +95,21 @@ test('what is removed that nobody had selected is named, with the way back', asy
   expect(document.querySelectorAll('.hands-removed')).toHaveLength(1);
 });
 
+test('a diagram that is asked for beside the shapes of a pack is drawn with these', async () => {
+  const { page, assistant, calls, answer } = await open();
+  assistant.openAndSendMessage('a lamp', { pack: 'circuits' });
+  const query = await vi.waitFor(() => calls.find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'), 30_000);
+  const generateddiagram = JSON.stringify({
+    title: 'Lamp',
+    diagramType: 'flowchart',
+    nodeDataArray: [{ key: '1', text: 'Lamp' }],
+    linkDataArray: [],
+  });
+  const show = { do: 'show', title: 'Lamp', kind: 'flowchart', answer: { aitype: 'genflow', data: { generateddiagram } } };
+  answer(query.reqid, { answer: 'A lamp.', functions: [{ name: 'work', result: { steps: [show] } }] });
+  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_ImageComp'), 30_000);
+});
+
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
   const { page, shared, ask, answer, emit, assistant } = await open();
   const before = page.formXML();
