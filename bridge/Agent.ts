@@ -153,8 +153,10 @@ export class Agent {
     };
     const data = { ...query, prompt: query.question };
     const asking = { model, data, signal, desk: deskOf(() => board, signal) };
+    const without = mayAsk(query) ? [] : ['ask'];
     const place: Place = {
       isBoard: true,
+      without,
       // A persona's own instructions come with the question.
       role: 'conceptBuilderId' in query ? 'persona' : 'assistant',
       brandFor: (writer) => brandOf(asking, writer),
@@ -168,7 +170,6 @@ export class Agent {
     };
     const talker = { model, signal, past: this.memory.of(board.secret, sessionid), tell };
     if (!(model instanceof CommandModel)) return answerOnPage(talker, query, place);
-    const without = [...notForAgents, ...(mayAsk(query) ? [] : ['ask'])];
     const turn: Turn = { board, signal, tell: place.window.tell };
     const tools = this.tools.open(turn);
     const lend = (hands: PageHands) => {
@@ -177,7 +178,7 @@ export class Agent {
     const answer = answerOnPage({ ...talker, model: model.withTools(tools) }, query, {
       ...place,
       role: 'agent',
-      without,
+      without: [...notForAgents, ...without],
       lend,
     });
     return answer.finally(() => this.tools.close(tools));

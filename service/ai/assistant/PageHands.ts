@@ -119,8 +119,9 @@ export class PageHands implements Hands {
 
   get tools(): ToolSet {
     const { query, pages = [], tools = {}, without = [] } = this.desk;
-    const { can = [], canShow, skipIntake } = query;
-    const leftOut = new Set([...without, !canShow && 'guide', skipIntake && 'ask', pages.length < 2 && 'page']);
+    const { can = [], canShow, skipIntake, imageChoice } = query;
+    const isSettled = skipIntake || imageChoice !== undefined;
+    const leftOut = new Set([...without, !canShow && 'guide', isSettled && 'ask', pages.length < 2 && 'page']);
     const able = can.flatMap((wish) => Object.entries(this.byAbility[wish]));
     return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
   }
