@@ -60,7 +60,7 @@ export const question = z.looseObject({
   inFile: flag.optional(),
   /** The window can show how something is done in it. */
   canShow: flag.optional(),
-  /** The user has answered the quick questions already. */
+  /** The user has answered the quick questions already, or asks where there are none. */
   skipIntake: flag.optional(),
   /** Whether to draw pictures, where the user has said that. */
   imageChoice: flag.optional(),

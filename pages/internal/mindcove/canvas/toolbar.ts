@@ -39,7 +39,7 @@ function selectionPrompt(editor: BoardController): unknown {
       const words = element.querySelector('input')?.value.trim();
       if (!words) return;
       close();
-      void editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(words));
+      void editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(words, { isSettled: true }));
     };
     render(promptRow('What do you want to do with the selected components?', send, close), element);
     element.querySelector('input')?.setAttribute('autofocus', '');

@@ -33,6 +33,8 @@ export interface Sending {
   readonly scrollToStart?: boolean;
   /** What is attached in the composer goes along. */
   readonly withAttachment?: boolean;
+  /** Where it is asked says enough of what is wanted: no quick questions come before the answer. */
+  readonly isSettled?: boolean;
   /** The shapes that a diagram is to have. */
   readonly pack?: string | undefined;
 }

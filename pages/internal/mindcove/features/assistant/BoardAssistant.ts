@@ -56,7 +56,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   );
   private showsTypes: boolean | undefined;
   private scopedCid = '';
-  /** The user has answered the questions that come before a plan. */
+  /** The user has answered the questions that come before a plan, or asks where there are none. */
   private hasAnswered = false;
   /** For what is made next. */
   logo: QZ_Image | undefined;
@@ -273,6 +273,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
 
   override openAndSendMessage(words: string, options?: Sending): void {
     this.setComponentScope(null);
+    if (!this.conversation.isBusy) this.hasAnswered = options?.isSettled === true;
     super.openAndSendMessage(words, options);
   }
 

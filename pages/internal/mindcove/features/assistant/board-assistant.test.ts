@@ -112,9 +112,10 @@ test('a frame that is selected alone is meant, with what lies on it', async () =
   const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="4900" y="4900" w="700" h="500"></component>';
   const { assistant, editor, page, question } = await openAssistant(frame + storedNote('a', 5000, 5000));
   editor.selectItems(page.childComponents.data.filter(({ cid }) => cid === 'f'));
-  assistant.openAndSendMessage('Shorter');
-  const { component, selected } = await question();
-  expect([component?.componentCid, selected?.map(({ cid }) => cid)]).toEqual(['f', ['f', 'a']]);
+  // As from its toolbar, where no quick questions come back.
+  assistant.openAndSendMessage('Shorter', { isSettled: true });
+  const { component, selected, skipIntake } = await question();
+  expect([component?.componentCid, selected?.map(({ cid }) => cid), skipIntake]).toEqual(['f', ['f', 'a'], true]);
 });
 
 test('who may only look at the board has the button too', async () => {

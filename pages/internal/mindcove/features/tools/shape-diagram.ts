@@ -42,7 +42,8 @@ export function shapeDiagramPrompt(topbar: TopbarController, packOf: () => strin
     field.value = '';
     topbar.closeAllTopMenus();
     const pack = packOf();
-    void topbar.editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(shapeDiagramWords(words, pack), { pack }));
+    const sending = { pack, isSettled: true };
+    void topbar.editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(shapeDiagramWords(words, pack), sending));
   };
   return html`<label class="qz-field board-shape-prompt">
     ${icon('sparkles')}<input id="qzShapeAIPromptInput" aria-label="Diagram with AI" placeholder="Describe a diagram for AI" @keydown=${press} />
