@@ -24,7 +24,9 @@ export const labels: Readonly<Record<string, string>> = {
   page: 'Reading another page',
   find: 'Searching the board',
   plan: 'Planning',
+  ask: 'Preparing',
 };
+const details: Readonly<Record<string, string>> = { ask: 'quick questions' };
 
 /** After these the model goes on. After all others nothing more has to be said, unless one has failed. */
 const readers: ReadonlySet<string> = new Set(['look', 'find', 'page']);
@@ -125,7 +127,7 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<Said>): Promise<{ t
       // All that was said before a step stands above it.
       if (text.trim()) tell({ text });
       const again = refused.get(said.tool)?.shift();
-      if (!again) tell({ step: { phase: 'start', stepId: said.id, label } });
+      if (!again) tell({ step: { phase: 'start', stepId: said.id, label, detail: details[said.tool] } });
       begun.set(said.id, again ?? { stepId: said.id, start: performance.now() });
     }
     if (said.type === 'result' || said.type === 'failure') {
