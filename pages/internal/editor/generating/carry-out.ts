@@ -67,6 +67,8 @@ export async function carryOut(
     const { problems } = await attempt(async () => ({ made: await take(editor, page, step), problems: [] }));
     if (problems.length === 0) removed.push(...going);
   }
+  // Single things have no title.
+  const untitled = made.map(() => '');
   const { titles = [] } = things.length > 0 ? await attempt(() => show(things, page)) : {};
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length + staying === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
@@ -84,7 +86,7 @@ export async function carryOut(
     QZ_ChangeManager.takeBack(page, [undo]);
     return true;
   };
-  return { made, titles, problems, removed, isDone: undo !== undefined || made.length > 0, takeBack };
+  return { made, titles: [...untitled, ...titles], problems, removed, isDone: undo !== undefined || made.length > 0, takeBack };
 }
 
 /** The things that a step changes by itself. */

@@ -68,3 +68,12 @@ test('what somebody does while things arrive is no part of their undo', async ()
   expect([page.undo.length, places()]).toEqual([2, [150, 450, 'QZ_CheckList_ID']]);
   expect([takeBack(), places(), takeBack()]).toEqual([true, [100, 450], false]);
 });
+
+test('what is made keeps its title beside single things', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
+  const add = { do: 'edit', c: [{ t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80 }], removed: [], isFree: true } as const;
+  const table = { do: 'show', title: 'Costs', kind: 'table', answer: { aitype: 'gencomp' } } as const;
+  const show = async () => ({ made: page.childComponents.data.slice(0, 1), titles: ['Costs'], problems: [] });
+  const { made, titles } = await carryOut(editor, [add, table], new AbortController().signal, show);
+  expect([made.length, titles]).toEqual([2, ['', 'Costs']]);
+});
