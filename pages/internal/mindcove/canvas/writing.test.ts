@@ -137,7 +137,7 @@ test('a wide title that makes room for a note moves the section beneath it too, 
 test.each([
   [
     'quazel-wireframe:{"nodes":[{"id":"a","type":"button","x":900,"y":700,"w":120,"h":40,"props":{"text":"Book"}}]}',
-    { NAME: 'QZ_Wireframe_ID', document: { nodes: [{ type: 'button', x: 24, y: 24 }] } },
+    { NAME: 'QZ_Wireframe_ID', document: { nodes: [{ type: 'button', x: 24, y: 24 }], frame: { w: 168, h: 120 } } },
   ],
   [
     'quazel-design:{"els":[{"id":"a","type":"shape","x":900,"y":700,"w":300,"h":200}]}',

@@ -7,6 +7,7 @@ import { clipTags } from '#stage/clip-tags.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { TITLEBAR } from '../../powerups/base/TitleBar.ts';
+import { leastSide } from '../../powerups/wireframe/layout/frame-size.ts';
 import type { EditorController } from '../EditorController.ts';
 import { roomForPaste } from '../edit/paste-place.ts';
 
@@ -62,7 +63,10 @@ function useTemplate(component: QZ_Component, list: 'nodes' | 'els', given: unkn
   const things = (Array.isArray(given) ? given : []).filter(isRecord) as unknown as Thing[];
   const { x, y, width, height }: Box = boxAround(things.map(({ x, y, w, h }) => ({ x, y, width: w, height: h })));
   const moved = things.map((thing) => ({ ...thing, x: thing.x - x + margin, y: thing.y - y + margin }));
-  const page = { ...more, w: Math.ceil(width) + 2 * margin, h: Math.ceil(height) + 2 * margin, [list]: moved };
+  // A smaller screen would grow to that once it is drawn, and push away what lies beneath.
+  const least = list === 'nodes' ? leastSide : 0;
+  const [w, h] = [width, height].map((side) => Math.max(least, Math.ceil(side) + 2 * margin)) as [number, number];
+  const page = { ...more, w, h, [list]: moved };
   // A design shows its pages at half their size.
   if (list === 'els') component.esize = { width: page.w / 2, height: page.h / 2 + TITLEBAR };
   Reflect.apply(Reflect.get(component, 'useTemplate'), component, [{ page }, true]);
