@@ -78,7 +78,9 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
     const { left, top, width } = frame.getBoundingClientRect();
     const scale = width / frame.offsetWidth || 1;
     const link = page.elementFromPoint((clientX - left) / scale, (clientY - top) / scale)?.closest('a[href]');
-    return link?.getAttribute('href') ?? undefined;
+    const address = link?.getAttribute('href');
+    // HTML that others wrote is full of links that lead nowhere yet.
+    return address && !address.startsWith('#') ? address : undefined;
   }
 
   override draw() {

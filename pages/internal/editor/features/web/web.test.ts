@@ -67,11 +67,13 @@ test('a picture in a block is that of the project it shows in, and one of anothe
 });
 
 test('a click in Play finds the link that lies there in a block', async () => {
-  const { block, page } = await openBlock('<a href="https://example.org/" style="display: block; height: 60px">Tea</a>');
+  const { block, page } = await openBlock(
+    ['https://example.org/', '#'].map((address) => `<a href="${address}" style="display: block; height: 60px">Tea</a>`).join(''),
+  );
   await expect.poll(() => page.querySelector('a')).not.toBeNull();
   const { left, top } = block.element.getBoundingClientRect();
   const at = (y: number) => block.linkAt(new MouseEvent('click', { clientX: left + 20, clientY: top + y }));
-  expect([at(30), at(120)]).toEqual(['https://example.org/', undefined]);
+  expect([at(30), at(90)]).toEqual(['https://example.org/', undefined]);
 });
 
 test('an edit in place is one step, keeps coloured text, and leaves nothing of the editor behind', async () => {
