@@ -17,7 +17,7 @@ export interface Turn extends Pick<Window, 'tell'> {
 }
 
 /** Agents have other ways for these, or nobody who would see them. */
-export const notForAgents: readonly string[] = ['make', 'plan', 'artwork', 'pictures', 'buttons', 'guide'];
+export const notForAgents: readonly string[] = ['make', 'illustrate', 'plan', 'artwork', 'pictures', 'buttons', 'guide'];
 
 type PageTool = ToolSet[string] & { readonly description: string; readonly inputSchema: z.ZodType; execute(given: unknown): unknown };
 

@@ -12,6 +12,7 @@ import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, instructionsOf, writers } from '../writers.ts';
 import { type BoardThing, isDiagram, tellBoard, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
+import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
 import { picturesOf } from './page-pictures.ts';
 import type { Place } from './page-turn.ts';
@@ -118,10 +119,11 @@ export class PageHands implements Hands {
   }
 
   get tools(): ToolSet {
-    const { query, pages = [], tools = {}, without = [] } = this.desk;
+    const { query, pages = [], tools = {}, without = [], illustrate } = this.desk;
     const { can = [], canShow, skipIntake, imageChoice } = query;
     const isSettled = skipIntake || imageChoice !== undefined;
-    const leftOut = new Set([...without, !canShow && 'guide', isSettled && 'ask', pages.length < 2 && 'page']);
+    const cannotDraw = !illustrate || !this.canDraw;
+    const leftOut = new Set([...without, !canShow && 'guide', isSettled && 'ask', pages.length < 2 && 'page', cannotDraw && 'illustrate']);
     const able = can.flatMap((wish) => Object.entries(this.byAbility[wish]));
     return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
   }
@@ -162,6 +164,11 @@ export class PageHands implements Hands {
     change: {
       write: tool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
         this.write(given),
+      ),
+      illustrate: tool(
+        'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',
+        work.look,
+        ({ id }) => this.illustrate(id),
       ),
     },
 
@@ -245,6 +252,8 @@ export class PageHands implements Hands {
     const lack = lackOf(kind, this.desk);
     if (lack) throw new Error(lack);
     if (kind === 'artifact') return this.call('artifact', { brief });
+    const isOpen = thingOf(kind).hasPictures && this.canDraw && illustrate !== undefined;
+    const isDrawn = pictures ?? (isOpen && query.imageChoice);
     if (pictures && !this.canDraw) throw new Error(`${noModelFor('pictures')} Make it without.`);
     const [asked, writer] = [askedFor(kind, isBoard), writerOf(kind, isBoard)];
     if (!writer) return this.create({ kind, title, brief });
@@ -254,11 +263,22 @@ export class PageHands implements Hands {
     const data = { prompt: title, container: true, ...alike };
     const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
     const written = (await writer.finish?.(reply)) ?? reply;
-    const { device, ...fields } = pictures && illustrate ? await illustrate(asked, written) : written;
+    const { device, ...fields } = isDrawn && illustrate ? await illustrate(asked, written) : written;
     const answer = asked.startsWith('QZ_')
       ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
       : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };
-    this.begun[place] = { do: 'show', title, kind, answer };
+    this.begun[place] = { do: 'show', title, kind, answer, ...(isOpen && isDrawn === undefined && { mayHavePictures: true }) };
+    return done;
+  }
+
+  private async illustrate(id: number): Promise<string> {
+    const thing = this.find(id);
+    const { illustrate, window } = this.desk;
+    if (!illustrate) throw new Error(noModelFor('pictures'));
+    const place = this.begun.push(undefined) - 1;
+    const { step, problem: label } = await drawInto(thing, this.things, illustrate);
+    if (label) for (const phase of ['start', 'end'] as const) window.tell({ phase, stepId: `pictures of ${thing.cid}`, label, ok: false });
+    this.begun[place] = step;
     return done;
   }
 

@@ -19,6 +19,7 @@ export const labels: Readonly<Record<string, string>> = {
   make: 'Writing',
   edit: 'Drawing',
   write: 'Changing',
+  illustrate: 'Drawing pictures',
   arrange: 'Arranging',
   look: 'Reading',
   page: 'Reading another page',

@@ -102,6 +102,47 @@ test('pictures are drawn into what is made where the model says so', async () =>
   expect(steps.map((step) => JSON.stringify(step).includes('drawn'))).toEqual([false, true]);
 });
 
+test('of what was made without a word about pictures the window asks, and they then come into that very thing', async () => {
+  const timeline = { events: [{ id: 'e', title: 'Landing, as Ida calls it' }], settings: { boardTitle: 'Moon' } };
+  const things = [
+    thing('t', '', { type: 'QZ_Timeline_ID', label: 'Timeline', content: timeline }),
+    thing('m', 'Calm', { type: 'QZ_MoodFrame_ID', label: 'Mood board' }),
+    thing('p', 'A lake & fog', { type: 'QZ_ImageComp', label: 'Image', section: 'm' }),
+    thing('q', '', { type: 'QZ_ImageComp', label: 'Image', section: 'm', shows: 'lake.png' }),
+  ];
+  const window = { ask: async () => ({ ok: true, components: things }), tell: () => {}, canDraw: true };
+  const illustrate = async (_: string, { generatedtext, generatedui, ...written }: Record<string, unknown>) => {
+    const drawn = (items: object[], more: object) => items.map((item) => ({ ...item, ...more }));
+    if (generatedui)
+      return { generatedui: JSON.stringify({ c: drawn(JSON.parse(String(generatedui)).c, { iid: 'new', oes: { width: 9, height: 6 } }) }) };
+    if (!generatedtext) return { ...written, drawn: true };
+    const { events, ...rest } = JSON.parse(String(generatedtext));
+    return { generatedtext: JSON.stringify({ ...rest, events: drawn(events, { coverFileID: 'new' }) }) };
+  };
+  const make = call('make', { kind: 'document', title: 'Tea', content: { markdown: '# Tea' } });
+  const { ask, server } = await open(
+    (request) => ({ calls: lastOf(request).endsWith('images') ? [1, 2].map((id) => call('illustrate', { id })) : [make] }),
+    [],
+    {},
+    { window, illustrate },
+  );
+  expect((await ask('A page on tea')).steps).toEqual([expect.objectContaining({ mayHavePictures: true })]);
+  const { steps } = await ask('Go ahead and create it with images', { imageChoice: true });
+  expect(steps).toEqual([
+    expect.objectContaining({
+      do: 'fill',
+      cid: 't',
+      data: { generatedtext: expect.stringMatching(/as Ida calls it.*"coverFileID":"new"/) },
+    }),
+    expect.objectContaining({ do: 'edit', c: [{ id: 'p', iid: 'new', oes: { width: 9, height: 6 }, showAltText: false }] }),
+  ]);
+  expect(server.asked).toHaveLength(2);
+  // Whoever has chosen is not asked again.
+  const [step] = (await ask('A page on tea', { imageChoice: false })).steps;
+  expect(step).not.toHaveProperty('mayHavePictures');
+  expect(JSON.stringify((await ask('A page on tea', { imageChoice: true })).steps)).toContain('drawn');
+});
+
 test('a board that a server refuses as too long is told in fewer words', async () => {
   const notes = Array.from({ length: 400 }, (_, index) => thing(`n${index}`, `Note ${index}: ${'words '.repeat(60)}`));
   const { ask, server } = await open(

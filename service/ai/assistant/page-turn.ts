@@ -65,7 +65,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     ...parts.map((part) => part.replace('{{kinds}}', () => kinds)),
     kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
     user && `The user is called ${user}.`,
-    imageChoice !== undefined && `The user wants ${imageChoice ? 'pictures drawn' : 'no pictures drawn'} for what you make now.`,
+    imageChoice !== undefined && wantsPictures[imageChoice ? 'on' : 'off'],
     skill,
     brandKit?.instructions,
     told?.(numberOf),
@@ -91,6 +91,11 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     },
   });
 }
+
+const wantsPictures = {
+  on: 'The user wants pictures drawn for what you make now. If they speak of a thing that is there already, have them drawn into that one.',
+  off: 'The user wants no pictures drawn for what you make now. If they speak of a thing that is there already, it stays as it is.',
+};
 
 const onlyTheBeginning = {
   stepId: 'beginning',

@@ -59,7 +59,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
     const empty = [...els.entries()].filter(([, { type, src, lock, hidden }]) => type === 'image' && !src && !lock && !hidden);
     const slots = empty.map(([index, { prompt }]) => ({
       id: `${index}`,
-      shows: String(prompt || made.title),
+      shows: String(prompt || made.title || 'A picture that suits a design'),
       how: 'No letters in the picture',
     }));
     if (slots.length === 0) return written;

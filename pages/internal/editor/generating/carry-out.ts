@@ -18,6 +18,7 @@ import { editByAI, isByAI } from './own-edits.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 import { queries } from './queries.ts';
+import { withCover } from './screens/reuse-pictures.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -135,10 +136,14 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   return [];
 }
 
-/** Some kinds keep their words without markup, and others have an item in each line. */
+/** Some kinds keep their words without markup, and others have an item in each line. A picture that comes fills its box. */
 function asKept(record: CompactComponent, page: QZ_Page): CompactComponent {
-  const { t, id = '', text } = record;
+  const { t, id = '', text, oes } = record;
   const component = t ? null : page.getComponentByCID(id);
+  if (component && oes) {
+    const { cr } = withCover({ t: component.NAME, x: 0, y: 0, w: component.width, h: component.height, oes });
+    return { ...record, ...(cr !== undefined && { cr }) };
+  }
   if (!component || typeof text !== 'string') return record;
   if (component.plainText) return { ...record, [component.plainText]: getRefactoredText(text) };
   return hasItems(component) ? { ...record, text: text.replaceAll('<br>', '\n') } : record;

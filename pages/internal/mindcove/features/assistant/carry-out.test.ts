@@ -77,3 +77,21 @@ test('what is made keeps its title beside single things', async () => {
   const { made, titles } = await carryOut(editor, [add, table], new AbortController().signal, show);
   expect([made.length, titles]).toEqual([2, ['', 'Costs']]);
 });
+
+test('pictures that are drawn later come into the empty places of a mood board, and fill them', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
+  const slot = { t: 'QZ_ImageComp', x: 0, y: 0, w: 200, h: 150, iid: '', text: 'A lake', showAltText: true };
+  const answer = { aitype: 'genmoodboard', data: { generatedui: JSON.stringify({ title: 'Calm', c: [slot] }), container: true } };
+  const [frame] = await (await aiTools(editor)).showResults(answer, page);
+  const told = () =>
+    searchBoardComponents(page, { isWhole: true }, (file) => (file ? `${file}.png` : undefined)).components.find(
+      ({ type }) => type === 'QZ_ImageComp',
+    );
+  expect(told()).toMatchObject({ section: frame?.cid, text: 'A lake' });
+  expect(told()).not.toHaveProperty('shows');
+  const drawn = { id: told()?.cid, iid: 'lake', oes: { width: 400, height: 100 }, showAltText: false };
+  const step = { do: 'edit', c: [drawn], removed: [], isFree: true } as const;
+  await carryOut(editor, [step], new AbortController().signal, async () => ({ made: [], problems: [] }));
+  expect(told()).toMatchObject({ shows: 'lake.png' });
+  expect(page.getComponentByCID(told()?.cid ?? '')).toMatchObject({ imageID: 'lake', crop: '0.00,200.00,0.00,33.33' });
+});

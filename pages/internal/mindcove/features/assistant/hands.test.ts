@@ -195,6 +195,24 @@ test('pictures are drawn only for who wants them, and the choice goes with the n
   await vi.waitFor(() => expect(made()).toEqual([false, true, false]), 30_000);
 });
 
+test('what was made without a word about pictures is there at once, and is asked to be created with them or without', async () => {
+  const { ask, answer, page, assistant, calls } = await open();
+  const timeline = { aitype: 'gencomp', comp: 'QZ_Timeline_ID', ...written.QZ_Timeline_ID };
+  const show = { do: 'show', title: 'Moon', kind: 'timeline', answer: timeline, mayHavePictures: true };
+  const work = { answer: 'Here it is.', functions: [{ name: 'work', result: { steps: [show] } }] };
+  answer((await ask('A timeline')).reqid, work);
+  const create = await button('Create');
+  expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID');
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  (await button('Generate images: On')).click();
+  (await button('Generate images: Off')).click();
+  await button('Generate images: On');
+  await vi.waitFor(() => expect(create.matches(':disabled')).toBe(false), 30_000);
+  create.click();
+  const asked = () => calls.flatMap(({ data }) => data.query ?? []);
+  await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Go ahead and create it with images', imageChoice: true }), 30_000);
+});
+
 test('one call that fails keeps neither the next from being done nor the turn open; one that nobody knows ends without a word', async () => {
   const { ask, answer, assistant } = await open();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
