@@ -39,6 +39,8 @@ export const question = z.looseObject({
   /** The user's own words, where the question holds a document besides. */
   userPrompt: longText.optional(),
   selected: z.array(selected).max(5000).optional(),
+  /** What was made in this conversation, the newest first. */
+  made: z.array(text).max(100).optional(),
   reference: reference.optional(),
   style: style.optional(),
   attachedImageUrl: longText.optional(),

@@ -61,6 +61,12 @@ test('a wish is answered in one request, which has the words, the board and what
   for (const part of ['What does a roll cost?', 'Roll: 0.60', '2 Note', '4 Cake | 28']) expect(said).toContain(part);
 });
 
+test('of things by one name the model hears which was made last, also where it remembers nothing', async () => {
+  const { ask, server } = await open(() => 'Yes.', [thing('a', 'Idea'), thing('b', 'Idea'), thing('c', 'Idea')]);
+  await ask('Make it blue', { made: ['b', 'gone', 'a'] });
+  expect(server.asked[0]?.messages[0]?.content).toContain('made last in this conversation, the newest first: 2, 1.');
+});
+
 test('what a model writes in a table is taken as it is, and a number that is none is told to it', async () => {
   const { ask, server } = await open(({ messages }) => {
     const id = messages.at(-1)?.role === 'tool' ? 3 : 9;

@@ -47,6 +47,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     instructions: skill,
     brandKit,
     selected = [],
+    made = [],
     makes,
     can = [],
     imageChoice,
@@ -56,6 +57,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
   const { numbers } = past;
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
   const page = await readPage(window, numberOf);
+  const last = made.filter((cid) => page.things.some((thing) => thing.cid === cid)).map(numberOf);
   const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
   const names = [role, ...common, ...more];
   const parts = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
@@ -64,6 +66,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
   const instructions = [
     ...parts.map((part) => part.replace('{{kinds}}', () => kinds)),
     kind && kind !== 'text' && `The user has applied a skill, which makes a thing of the kind ${kind}.`,
+    last.length > 0 && `What was made last in this conversation, the newest first: ${last.join(', ')}.`,
     user && `The user is called ${user}.`,
     imageChoice !== undefined && wantsPictures[imageChoice ? 'on' : 'off'],
     skill,

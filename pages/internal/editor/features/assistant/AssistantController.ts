@@ -39,6 +39,9 @@ export interface Sending {
   readonly pack?: string | undefined;
 }
 
+/** So much of what was made goes with a question. */
+const SESSION_CID_LIMIT = 10;
+
 /** Veka in the dock of an editor. A board adds its own in a subclass. */
 export class AssistantController<Editor extends EditorController = EditorController> implements DockAgent {
   readonly vekaDockClass: string = '';
@@ -66,6 +69,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   private pack: string | undefined;
   /** What the running question goes with. */
   private sent: Attachment | null = null;
+  /** What was made in this conversation, the newest first. */
+  _sessionCids: readonly string[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -318,13 +323,17 @@ export class AssistantController<Editor extends EditorController = EditorControl
       ...(qz_main.FILEMODE && { inFile: true }),
       ...(instructions && { instructions }),
       ...(activeSkill?.skillType === 'write' && { makes: activeSkill.outputType }),
+      ...(this._sessionCids.length > 0 && { made: this._sessionCids }),
       ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
       ...attached,
     };
   }
 
-  /** What was made in this conversation, for who reports that. */
-  _noteSessionCid(_cid: string): void {}
+  /** "It" often means what was made last, of which there may be several by one name. */
+  _noteSessionCid(cid: string): void {
+    if (!cid) return;
+    this._sessionCids = [cid, ...this._sessionCids.filter((known) => known !== cid)].slice(0, SESSION_CID_LIMIT);
+  }
 
   protected get selectedComponents() {
     return componentsIn(this.editor.selectedItems);

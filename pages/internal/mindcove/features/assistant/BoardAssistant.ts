@@ -291,7 +291,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     try {
       for (const call of functions) {
         // Places that were found are shown where somebody asked for them.
-        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this._noteSessionCid(cid);
+        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this.handoff.note(cid);
         else {
           const said = await (await this.actions()).execFunction({ function: call }, this.editor.lifetime);
           const problem = typeof said === 'object' ? said.instead : said;

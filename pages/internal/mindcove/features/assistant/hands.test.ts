@@ -213,6 +213,21 @@ test('what was made without a word about pictures is there at once, and is asked
   await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Go ahead and create it with images', imageChoice: true }), 30_000);
 });
 
+test('with a question goes what was made before it, the newest first', async () => {
+  const { ask, answer, page, assistant } = await open();
+  const isDone = () => vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  const note = { t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80, text: 'Idea' };
+  const add = { name: 'work', result: { steps: [{ do: 'edit', c: [note], removed: [], isFree: true }] } };
+  answer((await ask('A note')).reqid, { answer: 'There.', functions: [add] });
+  await isDone();
+  const first = page.childComponents.data[1]?.cid;
+  const second = await ask('Another one');
+  expect(second).toMatchObject({ made: [first] });
+  answer(second.reqid, { answer: 'There too.', functions: [add] });
+  await isDone();
+  expect(await ask('Make it blue')).toMatchObject({ made: [page.childComponents.data[2]?.cid, first] });
+});
+
 test('one call that fails keeps neither the next from being done nor the turn open; one that nobody knows ends without a word', async () => {
   const { ask, answer, assistant } = await open();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
