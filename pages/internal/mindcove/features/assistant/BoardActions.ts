@@ -150,13 +150,15 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     return said;
   }
 
-  /** Several come packed into one section. */
+  /** Several come packed into one section, with the logo that the user has chosen for them, unless all of them bear it. */
   protected override async showThings(things: readonly Made[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
-    const { editor } = this.assistant;
-    if (things.length === 1) return super.showThings(things, page, signal);
+    const { editor, askedLogo } = this.assistant;
+    const logo = things.every(({ kind }) => thingOf(kind).brandUse?.includes('logo')) ? undefined : askedLogo;
+    if (things.length === 1 && !logo) return super.showThings(things, page, signal);
     const items = things.map(({ kind, title, answer }) => ({ kind: kind as ThingName, title, brief: title, answer }));
-    const { section, items: made, problems } = await makeInSight(editor, { title: titleOf(items), items, signal });
-    return { made: section ? [section, ...made] : [], problems };
+    const extra = logo ? await pictureOf(editor, logo) : [];
+    const { section, items: made, problems } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
+    return { made: section ? [section, ...made.slice(extra.length)] : [], problems };
   }
 
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {

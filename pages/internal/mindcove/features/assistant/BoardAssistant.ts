@@ -58,8 +58,11 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   private scopedCid = '';
   /** The user has answered the questions that come before a plan, or asks where there are none. */
   private hasAnswered = false;
-  /** For what is made next. */
+  /** For the next plan. */
   logo: QZ_Image | undefined;
+  /** Chosen with the answers that the last question goes on from. */
+  askedLogo: QZ_Image | undefined;
+  private intakeLogo: QZ_Image | undefined;
   /** Chosen with the answers, for what they lead to. */
   private intakeSkill: Skill | undefined;
   /** Whether to draw pictures, as the user has just chosen. It goes with the next question. */
@@ -107,6 +110,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     }
     this.hasAnswered = true;
     this.logo = logo;
+    this.intakeLogo = logo;
     this.intakeSkill = skill;
     qz_main.brandKitController?.answerWith(brand, logo);
     return this.ask([words, ...answers.map(({ label, value }) => `${label}: ${value}`)].join('\n'));
@@ -117,6 +121,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     this.hasAnswered = false;
     this.pendingImageChoice = undefined;
     this.imageChoice = imageChoice;
+    this.askedLogo = this.intakeLogo;
+    this.intakeLogo = undefined;
     const chosen = {
       ...(skipIntake && { skipIntake }),
       ...(imageChoice !== undefined && { imageChoice }),

@@ -28,6 +28,7 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
   const emit = vi.fn();
   const rtc = {
     halvoroCall: async (data: object, calltype: string) => void calls.push({ calltype, data }),
+    joins: [],
     joinAll: async (data: object) => data,
     askAI: async (_cmd: string, { comptype, aitype, data }: { comptype?: string; aitype?: string; data: object }) => {
       asked.push({ data });
@@ -167,6 +168,28 @@ test('the quick questions lead to the next turn, once, with the skill that was c
     30_000,
   );
   expect(asked()).toHaveLength(2);
+});
+
+test('a logo that is chosen with the quick questions stands beside what is made at once, and not beside what is asked for later', async () => {
+  const { ask, answer, calls, page, assistant, editor } = await open();
+  const pick = async () => ({ id: 'mark', name: 'Mark', width: 400, height: 100 });
+  Object.assign((await editor.use('imageController')) ?? {}, { pick });
+  Object.assign((await editor.use('brandKitController')) ?? {}, { list: async () => [] });
+  const questions = [{ label: 'Logo', kind: 'logo', values: [] }];
+  answer((await ask('A list')).reqid, { functions: [{ name: 'ask', result: { questions, words: 'A list' } }] });
+  (await button('Choose a picture')).click();
+  await vi.waitFor(() => expect(document.querySelector('.hands-logo')).not.toBeNull(), 30_000);
+  (await button('Create')).click();
+  const second = await vi.waitFor(() => calls.flatMap(({ data }) => data.query ?? [])[1] ?? expect.fail('Not asked'), 30_000);
+  const list = { aitype: 'gencomp', comp: 'QZ_CheckList_ID', ...written.QZ_CheckList_ID };
+  const work = { name: 'work', result: { steps: [{ do: 'show', title: 'To do', kind: 'checklist', answer: list }] } };
+  const made = async ({ reqid }: { reqid: string }) => {
+    answer(reqid, { answer: 'There.', functions: [work] });
+    await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+    return page.childComponents.data.map((each) => (each as { imageID?: string }).imageID ?? each.NAME).sort();
+  };
+  expect(await made(second)).toEqual(['QZ_CheckList_ID', 'QZ_Note2', 'QZ_Section', 'mark']);
+  expect(await made(await ask('Another list'))).toEqual(['QZ_CheckList_ID', 'QZ_CheckList_ID', 'QZ_Note2', 'QZ_Section', 'mark']);
 });
 
 test('pictures are drawn only for who wants them, and the choice goes with the next question instead', async () => {
