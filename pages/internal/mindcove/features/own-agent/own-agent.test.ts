@@ -220,7 +220,7 @@ test('an agent finds a component by either of its ids, and has all its pictures 
   const bridgeMediaFill = vi.fn(async (slots: readonly { id: string }[]) => ({
     items: slots.map(({ id }) => ({ id, imageID: `${id}.png` })),
   }));
-  Object.assign(qz_main, { rtc: { bridgeMediaFill } });
+  Object.assign(qz_main, { rtc: { bridgeMediaFill, settled: async () => true } });
   const assistant = (await editor.use('hvoController')) as unknown as BoardAssistant;
   vi.spyOn(assistant, 'showLocalImageAsk').mockResolvedValue({ withPictures: true, isCancelled: false });
   const draw = vi.fn(async () => ({ cids: ['d'] }));
