@@ -111,6 +111,11 @@ test.each([
     () => wasStored([{ now: 'Dear Zoë, more. 2', before: 'Dear Zoë, more.' }]),
     ['Dear Zoë, & more'],
   ],
+  [
+    'the project has them once more than before',
+    () => wasStored([{ now: '["Dear Zoë, & more", "Dear Zoë, & more"]', before: '["Dear Zoë, & more", ""]' }]),
+    [],
+  ],
 ])('words stay here when %s', async (_case, happen, expected) => {
   document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Field"></textarea>');
   await write('Field', 'Dear Zoë, & more');
@@ -118,6 +123,16 @@ test.each([
   happen();
   await page.getByRole('button', { name: 'Elsewhere' }).click();
   expect(await wordsKept()).toEqual(expected);
+});
+
+test('the last letters of a field that its owner closes while storing them are stored', async () => {
+  document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Cell"></textarea>');
+  await write('Cell', 'Y');
+  wasStored([{ now: '["Y"]', before: '[""]' }]);
+  await userEvent.keyboard('es');
+  document.querySelector('textarea')?.remove();
+  wasStored([{ now: '["Yes"]', before: '["Y"]' }]);
+  expect(await wordsKept()).toEqual([]);
 });
 
 test('what was cut off is offered until its user has it elsewhere', async () => {

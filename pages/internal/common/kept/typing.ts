@@ -1,6 +1,6 @@
 import { type Kept, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
 import { fieldOf, fill, isWritten, mayKeep, placeOf, show, wordsIn } from './fields.ts';
-import { holdsWords } from './holds-words.ts';
+import { holdsWords, timesHeld } from './holds-words.ts';
 
 /** What somebody has typed in one field, as long as nothing else has all of it. */
 interface Typed {
@@ -127,12 +127,14 @@ export async function throwAway(id: string): Promise<void> {
   await written(letGo(id));
 }
 
-/** The project or the service has these texts now, and did not have what is new in them before: whoever has typed that needs no other copy. */
+/** The project or the service has these texts now, and more in them than before: whoever has typed that needs no other copy. */
 export function wasStored(texts: readonly { readonly now: string; readonly before?: string }[]): void {
+  // The same word may stand there already, as "Yes" in the cells of a table, or be a part of an id.
   const isIn = (words: string) =>
-    words.trim() !== '' && texts.some(({ now, before }) => holdsWords(now, words) && !(before && holdsWords(before, words)));
+    words.trim() !== '' && texts.some(({ now, before = '' }) => holdsWords(now, words) && timesHeld(now, words) > timesHeld(before, words));
   for (const [field, each] of typed) {
-    const now = field.isConnected ? wordsIn(field) : '';
+    // An owner that stores the last letters may have closed the field already.
+    const now = field.isConnected || each.isGoingOn ? wordsIn(field) : '';
     // Its owner has taken them out of it.
     const words = isNothing(now, each.first) ? each.words : now;
     if (!isIn(words)) continue;

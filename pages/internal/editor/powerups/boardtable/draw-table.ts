@@ -73,7 +73,7 @@ function drawRow(table: QZ_BoardTable_ID, row: Row, cols: readonly Field[], isLi
     const isOn = selected?.type === 'cell' && selected.rowId === id && selected.fieldId === field.id;
     const own = st?.[field.id];
     const isField = selected?.type === 'field' && selected.fieldId === field.id;
-    return html`<td data-field=${field.id} data-type=${field.type} data-align=${own?.a ?? alignOf(field)} aria-selected=${isOn || isField || nothing}
+    return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? alignOf(field)} aria-selected=${isOn || isField || nothing}
       ?data-busy=${table.asking.isBusy({ rowId: id, fieldId: field.id })} style=${own || fill ? cellLook(own, fill) : nothing}>${drawValue(table, row, field)}${index === 0 ? handle : nothing}</td>`;
   };
   return html`<tr data-row=${id} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>${cols.map(cell)}</tr>`;
