@@ -1,3 +1,4 @@
+import { giveUpIn } from '#common/kept/typing.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
@@ -75,6 +76,8 @@ export class CellField {
     if (this.isLost) this.keep('Somebody else has deleted this cell.');
     else if (this.isConverted) this.convert();
     else this.store(true);
+    // A number may be stored otherwise than it was typed, as 1.50.
+    if (this.type === 'number' && String(typedNumber(this.element.value)) === this.present) giveUpIn(this.element);
   }
 
   /** Somebody else has given the field another type meanwhile. */
