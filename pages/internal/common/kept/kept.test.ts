@@ -112,6 +112,11 @@ test.each([
     ['Dear Zoë, & more'],
   ],
   [
+    'the project had half of the last word, and has that word elsewhere',
+    () => wasStored([{ now: '["Dear Zoë, & more", "Some more"]', before: '["Dear Zoë, & mo", "Some more"]' }]),
+    [],
+  ],
+  [
     'the project has them once more than before',
     () => wasStored([{ now: '["Dear Zoë, & more", "Dear Zoë, & more"]', before: '["Dear Zoë, & more", ""]' }]),
     [],

@@ -1,6 +1,6 @@
 import { type Kept, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
 import { fieldOf, fill, isWritten, mayKeep, placeOf, show, wordsIn } from './fields.ts';
-import { holdsWords, timesHeld } from './holds-words.ts';
+import { hasGained, holdsWords } from './holds-words.ts';
 
 /** What somebody has typed in one field, as long as nothing else has all of it. */
 interface Typed {
@@ -129,9 +129,7 @@ export async function throwAway(id: string): Promise<void> {
 
 /** The project or the service has these texts now, and more in them than before: whoever has typed that needs no other copy. */
 export function wasStored(texts: readonly { readonly now: string; readonly before?: string }[]): void {
-  // The same word may stand there already, as "Yes" in the cells of a table, or be a part of an id.
-  const isIn = (words: string) =>
-    words.trim() !== '' && texts.some(({ now, before = '' }) => holdsWords(now, words) && timesHeld(now, words) > timesHeld(before, words));
+  const isIn = (words: string) => words.trim() !== '' && texts.some(({ now, before = '' }) => hasGained(now, before, words));
   for (const [field, each] of typed) {
     // An owner that stores the last letters may have closed the field already.
     const now = field.isConnected || each.isGoingOn ? wordsIn(field) : '';
