@@ -170,6 +170,11 @@ const forms: Record<string, Begin> = {
     await page.getByRole('dialog', { name: 'HTML block' }).waitFor();
   },
   'a comment': async (page) => {
+    // One that was begun waits in its pin.
+    const begun = await page.evaluate(
+      () => qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_CommentComp')?.eid,
+    );
+    if (begun) return page.locator(`#${begun}`).click();
     await page.keyboard.press('c');
     await page.mouse.click(600, 300);
   },
