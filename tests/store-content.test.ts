@@ -94,7 +94,8 @@ async function show({ data, names, ground, isDrawn }: { data: string; names: str
   const editor = qz_main.editorController;
   const palette = await editor?.use('componentList');
   const placeable = await palette?.load({ n: '', l: '', data });
-  let components = placeable?.components ?? [];
+  const loaded = placeable?.components ?? [];
+  let components = loaded;
   // Connectors find their way only on a page.
   if (editor && components.some(({ CONNECTOR }) => CONNECTOR)) {
     for (const component of [...(editor.page?.childComponents.data ?? [])]) editor.removeComponent(component);
@@ -116,10 +117,10 @@ async function show({ data, names, ground, isDrawn }: { data: string; names: str
     content.append(...components.map(({ element }) => element));
     sheet.replaceChildren(content);
   }
-  const unknown = (own: string[], index: number) => own.filter((name) => !(name in (components[index]?.defaults ?? {})));
+  const unknown = (own: string[], index: number) => own.filter((name) => !(name in (loaded[index]?.defaults ?? {})));
   const loose = components.filter(({ joinedIds }) => joinedIds?.some((id) => !components.some(({ cid }) => cid === id)));
   if (loose.length > 0) return [`${loose.length} connectors are joined to nothing`];
-  return [...new Set(names.flatMap((own, index) => unknown(own, index).map((name) => `${components[index]?.NAME}.${name}`)))];
+  return [...new Set(names.flatMap((own, index) => unknown(own, index).map((name) => `${loaded[index]?.NAME}.${name}`)))];
 }
 
 /** The components of a pack in three columns, as far as they fit. */
