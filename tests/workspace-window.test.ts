@@ -241,6 +241,8 @@ test('the workspace window takes a launch file, whose window has the sidebar too
   await (await openNewFile(app, path)).close();
   await once(app.startAgain([path]), 'exit');
   const file = await app.page('editor');
+  // It has left its room to the screens.
+  await file.locator('#qzWSToggle').click();
   await row(file, 'recents', 'Themes').click();
   await keepPicture(file, 'file');
   expect([file.url(), page.url()]).toEqual([expect.stringContaining('Sketch.wire'), expect.stringContaining('project=Themes')]);
