@@ -30,6 +30,7 @@ test('who was invited before having an account joins in their own window, and li
   await grace.getByLabel('Email').fill('grace@elsewhere.net');
   await grace.getByLabel('Password').fill('correct horse');
   await grace.keyboard.press('Enter');
+  await grace.getByRole('button', { name: 'Continue' }).click();
   const invitation = grace.getByRole('alertdialog', { name: /invites you to “Plan”/ });
   await invitation.waitFor();
   await show(grace, 'invitation');
