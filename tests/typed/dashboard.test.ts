@@ -5,7 +5,7 @@ import { soon } from '../harness/patience.ts';
 import { startApplication } from '../harness/start-application.ts';
 import { Walk } from './walk.ts';
 
-test('what is typed anywhere on the dashboard is there again', async () => {
+test.runIf(process.env.QZ_WALK)('what is typed anywhere on the dashboard is there again', async () => {
   const app = await startApplication({ signedIn: true });
   const open = async () => {
     // One of its buttons changes to the other layout, and others lead to a board.

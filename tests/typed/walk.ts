@@ -17,6 +17,7 @@ const longestWalk = 200_000;
 
 const nameOf = (step: Step) => (typeof step === 'string' ? step : step.name);
 
+// `QZ_WALK=1 npm test typed` runs it: it goes as deep as the machine lets it, so it does not end alike each time.
 /** Presses all there is to press, down to this depth, writes into every field that shows, and leaves it in each way. */
 export class Walk {
   private page: Page | undefined;
