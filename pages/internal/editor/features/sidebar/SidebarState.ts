@@ -58,6 +58,8 @@ export class SidebarState {
   leftFor = '';
   /** It looks as it did under the pointer until that is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
+  /** When the hand has gone down on a row, until that is a click. */
+  pressBegan = 0;
   /** Pressed while the window was on its way to another board already. */
   instead: RowPlace | null = null;
   /** The recent boards in their new order, while somebody has their hand on the list. */

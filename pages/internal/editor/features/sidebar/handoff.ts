@@ -26,8 +26,8 @@ interface Handoff {
   meetings: LiveMeeting[];
 }
 
-/** So soon after a click, in milliseconds, a second press makes a double one of it, as for the system. */
-const latestSecond = 500;
+/** So soon after a press, in milliseconds, a second one makes a double click of it, as for the system. */
+export const latestSecond = 500;
 
 /** Of a button in a row, in pixels. */
 const buttonWidth = 24;

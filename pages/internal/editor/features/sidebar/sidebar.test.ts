@@ -235,7 +235,7 @@ test('the second press of a slow double click, which comes when the board is on 
   }
 });
 
-test('a row that one may edit opens 300 ms after a click, however short that was and wherever the hand goes; others, and with Shift, at once', async () => {
+test('a row that one may edit opens 300 ms after a click, and never while a second press could still rename it; others, and with Shift, at once', async () => {
   const { sidebar, row } = await openSidebar();
   const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
   const click = (options?: MouseEventInit) => sidebar.openItem(new MouseEvent('click', { detail: 1, ...options }), 'default', row);
@@ -249,12 +249,20 @@ test('a row that one may edit opens 300 ms after a click, however short that was
       [row, false],
       [row, true],
     ]);
-    click({ clientX: 90 });
-    dispatchEvent(new PointerEvent('pointermove', { clientX: 700 }));
-    vi.advanceTimersByTime(299);
-    expect(open).toHaveBeenCalledTimes(2);
-    vi.advanceTimersByTime(1);
-    expect(open).toHaveBeenCalledTimes(3);
+    for (const [held, wait] of [
+      [0, 500],
+      [80, 420],
+      [700, 300],
+    ] as const) {
+      open.mockClear();
+      sidebar.pressBegan = Date.now() - held;
+      click({ clientX: 90 + held });
+      dispatchEvent(new PointerEvent('pointermove', { clientX: 700 }));
+      vi.advanceTimersByTime(wait - 1);
+      expect(open).not.toHaveBeenCalled();
+      vi.advanceTimersByTime(1);
+      expect(open).toHaveBeenCalledOnce();
+    }
   } finally {
     vi.useRealTimers();
   }

@@ -8,13 +8,13 @@ import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
-import { isSecondPress, pressedBefore } from '../handoff.ts';
+import { isSecondPress, latestSecond, pressedBefore } from '../handoff.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject } from '../records.ts';
 import type { Press, RowPlace } from '../SidebarState.ts';
 
-/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits for the second. */
+/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits at least. */
 const waitForSecond = 300;
 
 /** From a row to its board, and to a new one. */
@@ -22,7 +22,8 @@ export const openingOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;
     const before = this.pressed ?? pressedBefore();
-    const press = { at: Date.now(), x: event.clientX, y: event.clientY };
+    const press = { at: this.pressBegan || Date.now(), x: event.clientX, y: event.clientY };
+    this.pressBegan = 0;
     // For the system it is no double click any more where the hand has moved by three pixels.
     const isSecond = detail === 1 && before?.gid === gid && before.id === project.id && isSecondPress(before, press);
     if (isSecond && !shiftKey) return void this.startRename(gid, project);
@@ -35,7 +36,8 @@ export const openingOperations = {
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && canEdit;
     if (!mayBeDouble) return void this.openRow(project, shiftKey);
-    this.timers.open = window.setTimeout(() => this.openRow(project), waitForSecond);
+    const untilNoSecond = press.at + latestSecond - Date.now();
+    this.timers.open = window.setTimeout(() => this.openRow(project), Math.max(waitForSecond, untilNoSecond));
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },

@@ -7,6 +7,7 @@ import { startTyping } from '#common/templates.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { pressOf } from '../handoff.ts';
 import { ALWAYS_LOADED, type GroupView } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
@@ -63,9 +64,10 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);
-  const expect = ({ button }: PointerEvent) => {
-    if (button !== 0) return;
+  const expect = (event: PointerEvent) => {
+    if (event.button !== 0) return;
     sidebar.stopOpening();
+    sidebar.pressBegan = pressOf(event).at;
     if (id !== sidebar.openId) void sidebar.expectBoard(project);
   };
   const open = (event: MouseEvent) => {
