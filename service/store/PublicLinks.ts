@@ -21,6 +21,9 @@ interface LinkRow {
   pass: string;
 }
 
+const isWithoutData = 'There is no data available in this powerup to view in public mode.';
+const areWithoutData = 'There is no data available in 1 or more selected powerups to view in public mode.';
+
 const isPowerup = "projectType IN ('powerup', 'powerupproject')";
 
 /** The public links of projects and workspaces. A link is dead while what it shows lies in the trash. */
@@ -42,8 +45,7 @@ export class PublicLinks {
     const isEmpty = `SELECT 1 FROM projects AS item WHERE id = ? AND projectType = 'powerup' AND powerupId <> '' AND NOT EXISTS (
       SELECT 1 FROM powerupValues JOIN installedPowerups USING (installationid)
       WHERE projectid = item.category AND powerupid = item.powerupId AND powerupValues.isPublic)`;
-    if (share && table === 'projects' && database.get(isEmpty, id))
-      throw new Refusal('There is no data available in this powerup to view in public mode.');
+    if (share && table === 'projects' && database.get(isEmpty, id)) throw new Refusal(isWithoutData);
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';
@@ -55,6 +57,22 @@ export class PublicLinks {
       database.run(`UPDATE projects SET share = 0, publicURL = '' WHERE share AND category = ? AND ${isPowerup}`, id);
     }
     return 'success';
+  }
+
+  /** What is refused keeps no other item from its link, and is told once they all have theirs. False when a link was taken. */
+  publishAll(projects: readonly { id: string; share: boolean }[]): boolean {
+    const refusals = new Set<string>();
+    let isWhole = true;
+    for (const { id, share } of projects) {
+      try {
+        if (this.publish('projects', id, share, null) === 'exist') isWhole = false;
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        refusals.add(error.message === isWithoutData && projects.length > 1 ? areWithoutData : error.message);
+      }
+    }
+    if (refusals.size) throw new Refusal([...refusals].join(' '));
+    return isWhole;
   }
 
   save(id: string, { slug, urlview, key, enableExport, enableComments, enableDocs }: LinkSettings): 'success' | 'exist' {

@@ -108,6 +108,11 @@ test('what a power-up has pinned gets no link before there is something to see',
   const sql = 'UPDATE powerupValues SET isPublic = ? WHERE installationid = ? AND name = ?';
   service.inside.database.run(sql, 0, first.installationid, 'open');
   await expect(share()).rejects.toThrow('There is no data available in this powerup to view in public mode.');
+  const board = { id: 'beside', title: 'Beside', projectType: 'uidrawing', drawingType: 'mindcove' };
+  await projects.create(ada, board);
+  const together = [pin, board.id].map((id) => ({ id, share: true }));
+  await expect(projects.updateMultipleProjectPublic(ada, together as never, '', '')).rejects.toThrow('1 or more selected powerups');
+  expect((await projects.getProjectInfoData(ada.company, board.id)).share).toBe(true);
   service.inside.database.run(sql, 1, first.installationid, 'open');
   expect(await share()).toBe('success');
   service.inside.database.run('DELETE FROM projects WHERE id = ?', pin);

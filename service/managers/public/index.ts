@@ -25,7 +25,7 @@ export default {
         // What was pinned from a project can only be public after it.
         const isPinned = ({ id }: { id: string }) => caller.project(id).projectType === 'powerup';
         const inOrder = [...changed.filter((item) => !isPinned(item)), ...changed.filter(isPinned)];
-        return inOrder.map(({ id, share }) => links.publish('projects', id, share, null)).includes('exist') ? null : 'success';
+        return links.publishAll(inOrder) ? 'success' : null;
       }),
       savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => service.use(PublicLinks).save(id, link)),
       share2: inProject(
