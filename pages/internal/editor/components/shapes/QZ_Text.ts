@@ -39,7 +39,7 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
   }
 
   override leavesOut(name: string): boolean {
-    return name === 'wordsWidth' && !this.isAsWideAsWords;
+    return name === 'wordsWidth' ? !this.isAsWideAsWords : name === 'cssJson' && !this.cssJson;
   }
 
   override hugWords(): void {

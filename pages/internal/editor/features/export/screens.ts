@@ -42,7 +42,7 @@ export function screenFooter(exports: ExportController): unknown {
   }
   const offersSelection = exportType === 'images' && !include2x && !editor.VIEWER && editor.componentSelect.length > 0;
   return html`${offersSelection ? button('Export selected', () => exports.exportComponentAsImage(), 'export-aside') : nothing}
-    ${exportType === 'images' && !qz_main.FILEMODE && editor.hasFeature('powerupController') ? html`<button class="qz-btn is-large export-aside" aria-haspopup="menu" @click=${showPowerups(exports)}>Power-ups</button>` : nothing}
+    ${exportType === 'images' && !qz_main.FILEMODE && !qz_main.PUBLIC && editor.hasFeature('powerupController') ? html`<button class="qz-btn is-large export-aside" aria-haspopup="menu" @click=${showPowerups(exports)}>Power-ups</button>` : nothing}
     ${exportType === 'pdf' && !exports.isWholeBoard ? button('Open page only', () => exports.exportPDFText(), 'export-aside') : nothing}
     ${close}${button(label, () => exports.exportList(), 'is-main')}`;
 }

@@ -128,7 +128,8 @@ test('what only this editor knows of a component is stored while it says somethi
     expect(copy).toMatchObject(values);
     return text;
   };
-  expect(stored(new QZ_Text())).not.toContain('wordsWidth');
+  expect(stored(new QZ_Text())).not.toMatch(/wordsWidth|cssJson/);
+  expect(stored(new QZ_Text(), { cssJson: '{"text_css":{"color":"red"}}' })).toContain('cssJson');
   expect(stored(new QZ_Text(), { wordsWidth: 33, esize: { width: 33, height: 24 } })).toContain('wordsWidth');
   for (const Shape of [QZ_Rhombus, QZ_Triangle2]) {
     expect(stored(new Shape())).not.toMatch(/name="(?:text|font)/);
