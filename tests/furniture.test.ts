@@ -51,7 +51,6 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   // It is about the lamp; the name of the plan leads back to the plan.
   await panel.getByRole('button', { name: 'Floor plan', exact: true }).click();
   await panel.getByRole('button', { name: 'Export', exact: true }).click();
-  await ada.getByRole('menuitem', { name: 'Export…' }).click();
   const exporting = ada.getByRole('dialog', { name: 'Export the floor plan' });
   await exporting.getByRole('button', { name: /^JSON/ }).click();
   const text = await exporting.getByRole('textbox', { name: 'Preview' }).inputValue();

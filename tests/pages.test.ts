@@ -147,6 +147,7 @@ test('a template that is larger than its page gets a page of its own, also for w
   await press(editor, 'Import');
   await expect.poll(() => editor.locator('#qzPageContainer').getAttribute('style')).toContain('width: 1280px');
   await press(editor, 'Play');
+  await press(editor, 'Pages');
   await editor.getByRole('treeitem', { name: 'First' }).click();
   await editor.locator('#head').waitFor();
   await editor.getByRole('treeitem', { name: 'Product landing page' }).click();

@@ -37,7 +37,6 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await select();
   const panel = editor.getByRole('complementary', { name: 'Properties' });
   await panel.getByRole('button', { name: 'Export', exact: true }).click();
-  await editor.getByRole('menuitem', { name: 'Export…' }).click();
   const pick = async (name: RegExp) => {
     await editor.getByRole('dialog').getByRole('button', { name }).click();
     await editor.getByRole('dialog').getByRole('button', { name: 'Back', exact: true }).waitFor();

@@ -214,7 +214,14 @@ export class EditorState {
   /** The scale that it got then. */
   fittedScale = 0;
   /** Where the user was when they began to play. */
-  editedView: { readonly page: QZ_Page | null; readonly scale: number; readonly left: number; readonly top: number } | null = null;
+  editedView: {
+    readonly page: QZ_Page | null;
+    readonly scale: number;
+    readonly left: number;
+    readonly top: number;
+    /** The one that was open beside it. */
+    readonly panel: string;
+  } | null = null;
   /** Free space around the page, in screen pixels. */
   pageAreaPadding = 96;
 

@@ -37,23 +37,30 @@ export const modeOperations = {
     this.mode = '';
     this.tellView();
     const { page, canvas, editedView } = this;
+    if (editedView?.panel) this.openNavBarContent(editedView.panel);
     if (!editedView || qz_main.IDEAMODE) return;
     this.SCALE = editedView.scale;
     this.zoomPage();
-    if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
-    // A link has led to another one, which lies where the preview had room for it.
-    else this.showPageStart();
+    const show = () => {
+      if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
+      // A link has led to another one, which lies where the preview had room for it.
+      else this.showPageStart();
+    };
+    show();
+    // The panel takes its room again, and the canvas makes up for that.
+    if (editedView.panel) void this.whenSidesRest().then(() => this.isEditing && this.page === page && show());
   },
 
-  /** Shows the project to someone who may edit it as a viewer sees it. */
+  /** Shows the project to someone who may edit it as a viewer sees it: the page, and what is asked for beside it. */
   showPreview(): void {
     if (!this.isEditing) return;
     this.leaveModes();
     this.putToolsDown();
     const { page, SCALE: scale } = this;
     const { scrollLeft: left, scrollTop: top } = this.canvas.holder;
-    this.editedView = { page, scale, left, top };
+    this.editedView = { page, scale, left, top, panel: this.currentNavBarEditorShown };
     this.mode = 'play';
+    if (this.sidebarShow) this.openNavBarContent('');
     this.tellView();
     this.fitted = null;
     void this.whenSidesRest().then(() => this.fitForViewing());

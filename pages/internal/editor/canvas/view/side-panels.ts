@@ -83,8 +83,9 @@ export const sidePanelOperations = {
   /** A window that is loaded again shows the same page. */
   formAddressHash(): void {
     if (!this.view || !this.page) return;
-    // Comments and documents fold the side only for a while.
-    const isShown = this.CURRENTMODE === 'comment' || this.CURRENTMODE === 'docs' ? this.LASTNAVBAR === 'show' : this.sidebarShow;
+    // Comments, documents and the preview fold the side only for a while.
+    const isSideMode = this.CURRENTMODE === 'comment' || this.CURRENTMODE === 'docs';
+    const isShown = isSideMode ? this.LASTNAVBAR === 'show' : this.sidebarShow || (this.PLAYMODE && this.editedView?.panel);
     writeAddress({ page: this.page.eid, sidebar: isShown ? null : 'off' });
   },
 } satisfies ThisType<EditorController>;

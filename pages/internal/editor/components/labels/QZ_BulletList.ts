@@ -20,7 +20,7 @@ import {
   tones,
   withProperties,
 } from '../base/kind.ts';
-import { fitContent } from '../forms/choices/fit-content.ts';
+import { fitLines, wrapping } from '../forms/choices/fit-content.ts';
 
 const bulletTypes = { disc: 'Disc', circle: 'Circle', square: 'Square', dash: 'Dash', number: 'Number', none: 'None' };
 const marks: Readonly<Record<string, string>> = { disc: '•', circle: '◦', square: '▪', dash: '–' };
@@ -32,7 +32,7 @@ export class QZ_BulletList extends withProperties(
   { ...border({ borderType: 'none' }), ...corners({ borderRadius: 0 }) },
   font({ fontColor: tones.ink }),
   { ...items('First item\nSecond item\nThird item'), ...itemIcons(), ...selectedItem(-1) },
-  { selectedItemColor: '#0B7FC2', gap: 8, listPadding: 4, bulletType: 'disc' as keyof typeof bulletTypes },
+  { selectedItemColor: '#0B7FC2', gap: 8, listPadding: 4, bulletType: 'disc' as keyof typeof bulletTypes, wrapsItems: false },
   { esize: { width: 160, height: 80 } },
 ) {
   override readonly hasThemes = true;
@@ -41,13 +41,15 @@ export class QZ_BulletList extends withProperties(
     const rows = itemsOf(this).map((each) => {
       const mark = this.bulletType === 'number' ? `${each.index + 1}.` : marks[this.bulletType];
       const lead = mark && !(each.icon && each.iconPlace === 'left') ? html`<span class="kind-bullet">${mark}</span>` : '';
-      return item(each, { flex: 'none', ...(each.isSelected && { color: this.selectedItemColor }) }, lead);
+      const own = { ...(each.isSelected && { color: this.selectedItemColor }), ...(this.wrapsItems && { alignItems: 'baseline' }) };
+      return item(each, { flex: 'none', ...own }, lead);
     });
-    return frame(this, rows, { flexDirection: 'column', alignItems: 'stretch', gap: `${this.gap}px`, padding: `${this.listPadding}px` });
+    const layout = { flexDirection: 'column', alignItems: 'stretch', gap: `${this.gap}px`, padding: `${this.listPadding}px` };
+    return frame(this, rows, { ...layout, ...wrapping(this) });
   }
 
   override followText({ esize }: Pick<this, 'esize'>): void {
-    fitContent(this, esize);
+    fitLines(this, esize);
   }
 }
 

@@ -98,6 +98,19 @@ test.each([...bars.map((kind) => [kind, ', ']), ...['List', 'Tree', 'Accordion',
   },
 );
 
+test.each(['List', 'BulletList_html', 'SketchList'])(
+  'a %s keeps the width that it was given: a long item wraps, and the list grows down',
+  async (kind) => {
+    const [component] = await select(kind, { width: 140, height: 60 });
+    editor.editText();
+    await userEvent.keyboard('The plans of the house are ready{Enter}Call Jonas{Escape}');
+    await nextFrame();
+    const [long, short] = itemsIn(component).map((item) => item.getBoundingClientRect()) as [DOMRect, DOMRect];
+    expect([component.width, long.height > short.height + 10]).toEqual([140, true]);
+    expect(component.element.getBoundingClientRect().bottom).toBeGreaterThanOrEqual(short.bottom);
+  },
+);
+
 test.each<[kind: string, label: string, value: string, grows: boolean]>([
   ['NavBar_html', 'Font size', '30', true],
   ['List_html', 'Gap', '40', true],

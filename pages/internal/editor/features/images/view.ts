@@ -182,11 +182,13 @@ export const viewOperations = {
       if (isPicture(image)) this.showDragged(event, image);
     };
     const more = html`<button class="qz-tool is-small" aria-label="More for ${image.name}" @click=${showMenu}>${icon('dots')}</button>`;
+    // The name belongs to the picture wherever one is asked for.
+    const chooseByName = isPicker || this.waiting ? () => choose(image) : nothing;
     return html`<li id=${isPicker ? nothing : `qzImgItem${image.id}`} @contextmenu=${showMenu}>
       <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${({ detail }: MouseEvent) => detail < 2 && choose(image)}>
         ${face(image)}
       </button>
-      <span class="qz-clip">${image.name}</span>${isPicker ? nothing : more}
+      <span class="qz-clip" @click=${chooseByName}>${image.name}</span>${isPicker ? nothing : more}
     </li>`;
   },
 

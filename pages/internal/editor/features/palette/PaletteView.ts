@@ -122,7 +122,7 @@ export class PaletteView {
       @click=${add}
       @contextmenu=${menu}
     >
-      ${item.data === undefined ? this.pictureOf(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
+      ${item.pack ? this.miniatureOf(item) : this.pictureOf(item)}<span class="qz-clip">${item.l}</span>
     </button>`;
   }
 
@@ -151,8 +151,10 @@ export class PaletteView {
 
   /** It is drawn by hand where the item places a twin. */
   private pictureOf(item: QZ_ComponentItem): TemplateResult {
-    const { n, outline = '', solid = '' } = item;
-    if (!this.list.editor.inFidelity(n).startsWith('QZ_Sketch')) return drawing(item);
+    const { n, data, outline = '', solid = '' } = item;
+    const { editor } = this.list;
+    const isByHand = data === undefined ? editor.inFidelity(n).startsWith('QZ_Sketch') : editor.isSketchy;
+    if (!isByHand) return drawing(item);
     return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n)) });
   }
 

@@ -3,6 +3,7 @@ import { kind } from '../../components/base/family.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { Groups } from './ComponentListState.ts';
 import { catalogue } from './catalogue.ts';
+import { readyMade } from './ready-made.ts';
 
 /** A set of components that the palette shows as a whole. "featured" comes with the editor; a project's symbols have its id. */
 export type QZ_CompCategory = Pick<PackRecord, 'id' | 'name'> & Partial<PackRecord>;
@@ -23,7 +24,12 @@ const sketchy: Groups = Object.fromEntries(
     .filter(([, items]) => items.length > 0),
 );
 
-const essentials = Object.fromEntries(offered.map(([name, items]) => [name, items.filter(({ isOfBoards }) => !isOfBoards)]));
+const essentials = Object.fromEntries(
+  offered.map(([name, items]) => [
+    name,
+    [...items.filter(({ isOfBoards }) => !isOfBoards), ...(name === 'Form controls' ? readyMade : [])],
+  ]),
+);
 
 const forms = Object.fromEntries(
   offered.filter(([, items]) => items.some(({ n }) => /^QZ_(Button2|TextInput2|CheckBox2|ProgressBar2|DateInput)$/.test(n))),

@@ -230,6 +230,22 @@ test('the sketchy category places hand-drawn kinds only, the data grid among the
   await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual(['QZ_SketchDataGrid']);
 });
 
+test('a ready-made form is found by what it is for, and comes as one group in the kit that is chosen', async () => {
+  list.searchComponentHandler('log in');
+  await expect.poll(() => items()[0]).toBe('Sign-in form');
+  for (const [kit, input] of [
+    ['wire', 'QZ_TextInput2'],
+    ['sketch', 'QZ_SketchTextInput'],
+  ] as const) {
+    editor.setFidelityType(kit);
+    list.addComponentHandler();
+    await expect.poll(() => components().filter(({ NAME }) => NAME === input).length).toBe(2);
+    expect(editor.selectedItems.map((item) => 'GROUPID' in item && item.GROUPID !== '')).toEqual([true]);
+    QZ_ChangeManager.execUndo();
+    expect(components()).toEqual([]);
+  }
+});
+
 test.each([
   ['Poster', { w: 1800, h: 2400 }],
   ['slides', { w: 1920, h: 1080 }],

@@ -24,7 +24,8 @@ const flashTime = 500;
 export class PreviewController {
   /** Whether the links flash when a page opens and after a click beside them. */
   showLinks = true;
-  showAnnotations = true;
+  /** Notes about the page are no part of what it will be: they come when they are asked for. */
+  showAnnotations = false;
   private readonly stage = new Stage();
   /** The pages that are being played; others start afresh. */
   private played: readonly QZ_Page[] | null = null;

@@ -114,7 +114,7 @@ test('of stored addresses only those of the web open, past the check', async () 
   expect(vi.mocked(qz_main.openURL).mock.calls).toEqual([['http://example.com/', true]]);
 });
 
-test('a click beside the links flashes them; annotations switch off, and a hidden one never shows', async () => {
+test('a click beside the links flashes them; annotations come when they are asked for, and a hidden one never', async () => {
   give(hotspot, [{ type: 'pagelink', pageid: 'page' }]);
   const notes = [await box(120, { ANNOTATION: true }), await box(130, { ANNOTATION: true, HIDE: true })];
   const marks = () => document.querySelectorAll('.preview-mark').length;
@@ -122,8 +122,8 @@ test('a click beside the links flashes them; annotations switch off, and a hidde
   await expect.poll(marks).toBe(0);
   canvas.send('click', { x: 250, y: 250 });
   expect(marks()).toBe(1);
-  await screen.getByLabelText('Annotations').click();
-  expect(notes.map(({ isShown }) => isShown)).toEqual([false, false]);
-  await screen.getByLabelText('Annotations').click();
-  expect(notes.map(({ isShown }) => isShown)).toEqual([true, false]);
+  for (const isShown of [false, true, false]) {
+    expect(notes.map((note) => note.isShown)).toEqual([isShown, false]);
+    await screen.getByLabelText('Annotations').click();
+  }
 });

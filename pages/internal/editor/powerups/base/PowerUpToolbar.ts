@@ -1,5 +1,5 @@
 import './powerups.css';
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
@@ -65,7 +65,7 @@ export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
       !other &&
         html`<button class="qz-btn" ?disabled=${powerUp.presence.isInUse} @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
       powerUp.exports
-        ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
+        ? html`<button class="qz-btn" aria-haspopup=${Object.keys(powerUp.exports).length > 1 ? 'menu' : nothing} @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
         : '',
       !other &&
         html`<button class="qz-btn ${powerUp.exports ? 'is-wide' : ''}" ?disabled=${this.editor.focusMode} @click=${() => this.editor.enterFocusMode(powerUp)}>${icon('arrows-maximize')}Focus mode</button>`,
@@ -84,10 +84,12 @@ function autoSizeOf(first: object, edit: (assign: (component: object) => void) =
   return { value: first.autoSize === true, write: (autoSize) => edit((component) => Object.assign(component, { autoSize })) };
 }
 
-/** A file has the last letters of what is being written. */
+/** A file has the last letters of what is being written. Where there is one way out, that opens at once. */
 function showExports({ currentTarget }: Event, { exports = {} }: Controlled): void {
   const items = Object.entries(exports).map(([label, run]) => ({ label, run: () => void storeUnfinished().then(run) }));
-  openMenu(currentTarget as HTMLElement, items);
+  const [only, other] = items;
+  if (only && !other) only.run();
+  else openMenu(currentTarget as HTMLElement, items);
 }
 
 /** A button that opens a menu, for the full panel. */

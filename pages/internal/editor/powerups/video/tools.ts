@@ -27,7 +27,7 @@ export class VideoTools extends DesignTools {
     const { video } = this;
     // A local file reaches no library of the service.
     const fromService = [
-      toolButton('Recording', 'video', () => void video.recordings.pick()),
+      toolButton('Recording from a file', 'video', () => void video.recordings.pick()),
       toolButton('Make with AI', 'sparkles', () => void video.orders.open('image')),
     ];
     const timeline = toggleButton('Timeline', { value: this.hasTimeline, write }, 'keyframes');

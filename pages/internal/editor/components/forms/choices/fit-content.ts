@@ -11,3 +11,23 @@ export function fitContent(component: QZ_Component, least = { width: 1, height: 
   Object.assign(drawing.style, { width: '', height: '' });
   component.esize = { width: Math.max(least.width, width), height: Math.max(least.height, height) };
 }
+
+/** The look of a `frame` whose items may have several lines. */
+export const wrapping = ({ wrapsItems }: { readonly wrapsItems: boolean }) => (wrapsItems ? { '--label-space': 'normal' } : {});
+
+/** As `fitContent`, for items one below the other: those that are too long for the width wrap, and only a word that is longer widens it. */
+export function fitLines(list: QZ_Component & { wrapsItems: boolean }, given: Readonly<{ width: number; height: number }>): void {
+  list.wrapsItems = false;
+  fitContent(list, given);
+  if (list.width <= given.width) return;
+  list.wrapsItems = true;
+  list.renderNow();
+  const drawing = list.element.querySelector<HTMLElement>('.kind-frame');
+  if (!drawing?.isConnected) return;
+  drawing.style.width = 'min-content';
+  const width = Math.max(given.width, drawing.offsetWidth + 1);
+  Object.assign(drawing.style, { width: `${width}px`, height: 'max-content' });
+  const height = Math.max(given.height, drawing.offsetHeight + 1);
+  Object.assign(drawing.style, { width: '', height: '' });
+  list.esize = { width, height };
+}

@@ -1,4 +1,5 @@
 import { item, itemsOf, shadow, text, tones, withProperties } from '../../base/kind.ts';
+import { fitLines, wrapping } from '../../forms/choices/fit-content.ts';
 import { sized } from '../../forms/field.ts';
 import { aligned } from '../ItemGroup.ts';
 import { Rows, RowsSettings } from './Rows.ts';
@@ -7,10 +8,16 @@ import { Rows, RowsSettings } from './Rows.ts';
 export class QZ_List extends withProperties(
   Rows,
   { ...shadow(), ...text({ text: 'Inbox\nDrafts\nSent\nArchive', fontColor: tones.faint }) },
+  { wrapsItems: false },
   sized(220, 152),
 ) {
   override draw() {
-    return this.boxed(itemsOf(this).map((each) => item(each, { ...this.rowLook(each), ...aligned(this) })));
+    const rows = itemsOf(this).map((each) => item(each, { ...this.rowLook(each), ...aligned(this) }));
+    return this.boxed(rows, wrapping(this));
+  }
+
+  override followText({ esize }: Pick<this, 'esize'>): void {
+    fitLines(this, esize);
   }
 }
 

@@ -16,8 +16,8 @@ export abstract class Rows extends withProperties(ItemGroup, { ...fill(), ...fie
     return { paddingBlock: pixels(this.gap / 2), ...(isSelected && selected) };
   }
 
-  protected boxed(rows: unknown): TemplateResult {
-    return frame(this, laidOut('is-column is-rows', rows, { padding: pixels(this.listPadding) }));
+  protected boxed(rows: unknown, own: StyleInfo = {}): TemplateResult {
+    return frame(this, laidOut('is-column is-rows', rows, { padding: pixels(this.listPadding), ...own }));
   }
 }
 

@@ -101,7 +101,8 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
   async place(comp, payload, at?: Readonly<Point>) {
     if ('icon' in payload) return placeArtwork(comp, 'icons', assetPath('icons', payload.pack, payload.n), payload.l, at);
     const palette = await qz_main.editorController?.use('componentList');
-    const item = payload.pack ? (await kit(payload.packid)).find(({ n }) => n === payload.n) : { n: payload.n, l: '' };
+    const offered = payload.pack ? await kit(payload.packid) : Object.values(await elements()).flat();
+    const item = offered.find(({ n }) => n === payload.n);
     const placeable = item && (await palette?.load(item));
     if (placeable && palette?.editor.isHandlingPointer) placeInFrame(palette.editor, comp, placeable, at);
   },

@@ -30,6 +30,12 @@ interface Values {
   readonly problem?: string;
 }
 
+interface Made {
+  readonly file: Blob;
+  /** So many pictures could not be had. */
+  readonly missing: number;
+}
+
 interface Given {
   readonly title: string;
   readonly pages: readonly Printed[];
@@ -41,7 +47,7 @@ interface Given {
   readonly place?: ((file: File) => Promise<boolean>) | undefined;
 }
 
-/** Makes a file of a page of a design, or a PDF of all. Answers "image" when the board itself has to picture it. */
+/** Makes a file of a page of a design, a picture of each, or a PDF of all. Answers "image" when the board itself has to picture it. */
 export class ExportDialog {
   private format: Format = 'png';
   private scale: keyof typeof scales = 'whole';
@@ -73,7 +79,8 @@ export class ExportDialog {
     const { format, scale, isTransparent, isBusy, status, problem, given, shown, hasAll } = this;
     const { page, paper } = this.printed;
     const hasScale = format === 'png' || format === 'jpg';
-    const outText = format === 'pdf' ? paperText(paper) : `${sizeText(outSize(page, this.outScale))} px`;
+    const size = format === 'pdf' ? paperText(paper) : `${sizeText(outSize(page, this.outScale))} px`;
+    const outText = this.isWhole && format !== 'pdf' ? `${given.pages.length} files, one for each page` : size;
     const set = (values: Values) => this.show(values);
     const row = (isShown: boolean, content: unknown) => html`<div class="design-file-row" ?inert=${!isShown}>${content}</div>`;
     return html`<div class="design-file" ?inert=${isBusy}>
@@ -82,7 +89,7 @@ export class ExportDialog {
           given.pages.length > 1
             ? html`<div class="design-file-row">
                 <span>Page</span>${this.isWhole ? nothing : pageTurner(shown, given.pages.length, (shown) => set({ shown }))}
-                ${format === 'pdf' ? switchBox('All pages', { value: hasAll, write: (hasAll) => set({ hasAll }) }) : nothing}
+                ${format === 'copy' ? nothing : switchBox('All pages', { value: hasAll, write: (hasAll) => set({ hasAll }) })}
               </div>`
             : nothing
         }
@@ -115,9 +122,9 @@ export class ExportDialog {
     return given.pages[shown] as Printed;
   }
 
-  /** Only a PDF has several pages. */
+  /** What is copied is one picture. */
   private get isWhole(): boolean {
-    return this.format === 'pdf' && this.hasAll && this.given.pages.length > 1;
+    return this.format !== 'copy' && this.hasAll && this.given.pages.length > 1;
   }
 
   private get outScale(): number {
@@ -141,17 +148,24 @@ export class ExportDialog {
     const { dialog, format, given } = this;
     if (this.isBusy || !dialog) return;
     this.show({ isBusy: true });
-    const drawing = this.draw();
     try {
-      if (format === 'copy') await copyImage(drawing.then(({ file }) => file));
-      const { file, missing } = await drawing;
-      if (dialog.lifetime.aborted) return;
-      const number = given.pages.length > 1 && format !== 'pdf' ? ` ${this.shown + 1}` : '';
-      const name = `${fileBase(given.title)}${number}.${format}`;
-      // Why something is not there the user has been told.
-      const isThere = isPlaced && (await given.place?.(new File([file], name, { type: file.type })));
-      if (!isPlaced && format !== 'copy') downloadWithNotice(file, name);
-      this.tell(isThere ? 'Placed on the board' : format === 'copy' ? 'Copied' : '', missing);
+      if (format === 'copy') {
+        const drawing = this.picture(this.printed);
+        await copyImage(drawing.then(({ file }) => file));
+        this.tell('Copied', (await drawing).missing);
+        return;
+      }
+      let missing = 0;
+      let areThere = isPlaced;
+      // One after the other: each takes the memory of a large picture.
+      for await (const made of this.files()) {
+        if (dialog.lifetime.aborted) return;
+        missing += made.missing;
+        // Why something is not there the user has been told.
+        if (isPlaced) areThere = (await given.place?.(new File([made.file], made.name, { type: made.file.type }))) === true && areThere;
+        else downloadWithNotice(made.file, made.name);
+      }
+      this.tell(areThere ? 'Placed on the board' : '', missing);
     } catch (error) {
       const { message } = error as Error;
       console.warn(error);
@@ -165,18 +179,28 @@ export class ExportDialog {
     }
   }
 
-  private async draw(): Promise<{ file: Blob; missing: number }> {
-    const { format, given, isTransparent, outScale } = this;
-    const { title, print } = given;
-    const { page } = this.printed;
+  /** A PDF, or a picture of each page that is wanted; those of a design with several pages are numbered. */
+  private async *files(): AsyncGenerator<Made & { readonly name: string }> {
+    const { format, given, isWhole, printed } = this;
+    const { title, print, pages } = given;
+    const wanted = isWhole ? pages : [printed];
+    const name = fileBase(title);
     if (format === 'pdf') {
       const { makePdf } = await import('./make-pdf.ts');
-      const { file, missing } = await makePdf({ title, print, pages: this.isWhole ? given.pages : [this.printed] });
-      return { file, missing: missing.length };
+      const { file, missing } = await makePdf({ title, print, pages: wanted });
+      yield { file, missing: missing.length, name: `${name}.pdf` };
+      return;
     }
+    for (const each of wanted) {
+      const number = pages.length > 1 ? ` ${pages.indexOf(each) + 1}` : '';
+      yield { ...(await this.picture(each)), name: `${name}${number}.${format}` };
+    }
+  }
+
+  private async picture({ page }: Printed): Promise<Made> {
+    const { format, given, isTransparent, outScale } = this;
     const { w, h } = outSize(page, outScale);
-    const transparent = isTransparent && (format === 'png' || format === 'copy');
-    const { svg, missing } = await makeSvg(page, { transparent, scale: w / page.w, title });
+    const { svg, missing } = await makeSvg(page, { transparent: isTransparent && format !== 'jpg', scale: w / page.w, title: given.title });
     return { file: await raster(svg, w, h, format === 'jpg' ? 'image/jpeg' : 'image/png'), missing: missing.length };
   }
 

@@ -55,7 +55,7 @@ test('what cannot be drawn says so', async () => {
   await expect(raster('<svg', 10, 10, 'image/png')).rejects.toThrow('draw');
 });
 
-test('a design of several pages leaves page by page or as one PDF, and only what is on the board is said to be there', async () => {
+test('a design of several pages leaves page by page, as a picture of each or as one PDF, and only what is on the board is said to be there', async () => {
   const pages = ['#ff0000', '#00ff00'].map((bg) => ({ page: cleanPage({ w: 100, h: 100, bg }), paper: { width: 100, height: 100 } }));
   const place = vi.fn(async (_file: File) => place.mock.calls.length > 1);
   const closed = new ExportDialog({ title: 'Fair', pages, shown: 0, place }).open();
@@ -72,6 +72,12 @@ test('a design of several pages leaves page by page or as one PDF, and only what
   await expect.poll(() => place.mock.calls.length).toBe(3);
   const [[picture], ...documents] = place.mock.calls as [[File], [File], [File]];
   expect([picture.name, ...documents.map(([{ name }]) => name)]).toEqual(['Fair 2.png', 'Fair.pdf', 'Fair.pdf']);
+  await page.getByRole('dialog').getByText('JPG', { exact: true }).click();
+  await press('Put on the board');
+  await expect
+    .poll(() => place.mock.calls.slice(3).map(([{ name, type }]) => `${name} ${type}`))
+    .toEqual(['Fair 1.jpg image/jpeg', 'Fair 2.jpg image/jpeg']);
+  await expect.element(page.getByText('Placed on the board')).toBeVisible();
   const counts = documents.map(async ([pdf]) => (await PDFDocument.load(await pdf.arrayBuffer())).getPageCount());
   expect(await Promise.all(counts)).toEqual([1, 2]);
   document.querySelector('dialog')?.close();

@@ -4,7 +4,7 @@ import { DesignCanvas } from '../../design/DesignCanvas.ts';
 /** In milliseconds for each frame: more would be felt while somebody works. */
 const budget = 6;
 
-/** Small pictures of scenes. They are drawn a few at a time, and again only when something on them has changed. */
+/** Small pictures of scenes, whole where there is room. They are drawn a few at a time, and again only when something on them has changed. */
 export class Thumbs {
   private readonly thumbs = new Map<string, { readonly canvas: DesignCanvas; scene: DesignPage; key: string }>();
   private readonly due = new Set<string>();
@@ -21,6 +21,7 @@ export class Thumbs {
     }
     const canvas = known?.canvas ?? new DesignCanvas();
     canvas.svg.setAttribute('preserveAspectRatio', 'xMidYMid slice');
+    canvas.svg.style.setProperty('--proportion', String(scene.w / scene.h));
     this.thumbs.set(scene.id, { canvas, scene, key });
     this.drawSoon(scene.id);
     return canvas.svg;

@@ -1,3 +1,4 @@
+import { clamp } from '#contract/clamp.ts';
 import { star } from '../pen/marks.ts';
 import type { Pen } from '../pen/pen.ts';
 import { bubble, button } from '../pen/pieces.ts';
@@ -35,8 +36,11 @@ export default {
         text(24, y + 8, field, { size: 12, weight: 600, maxW: w - 48, prop: { k: 'fields', i } });
         rect(24, y + 20, w - 48, 40);
       }
-      button(pen, 24, h - 68, w - 48, 42, cta, { prop: 'cta' });
-      text(w / 2, h - 14, footnote, { size: 12, color: muted, underline: true, anchor: 'middle', keepCase: true });
+      // From 0, where all that is below the fields just fits, to 1, where it has room.
+      const room = clamp((h - 122 - count * fieldH) / 40, 0, 1);
+      const foot = footnote ? 26 + 22 * room : 24;
+      button(pen, 24, h - foot - 42, w - 48, 42, cta, { prop: 'cta' });
+      text(w / 2, h - 14 - 16 * room, footnote, { size: 12, color: muted, underline: true, anchor: 'middle', keepCase: true });
     },
   }),
   feature: widget({
