@@ -70,7 +70,9 @@ export function readComponent(element: Element, component: QZ_Component): Unread
 }
 
 export function writeComponent(component: QZ_Component, unread: Unread | null): string {
-  const { NAME, eid, cid, x, y, width, height, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
+  const { NAME, eid, cid, x, y, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
+  // What a window looks at, such as another page of a design, may have another size there.
+  const { width, height } = component.TRANSFORM ? component : component.esize;
   const properties: Record<string, unknown> = { ...component.e2xml.settings.properties, ...component.derived?.() };
   const attributes = {
     type: NAME,

@@ -215,9 +215,10 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     this.readAnew();
   }
 
-  /** It has the proportions of the page that shows. Another window may show another one. */
+  /** What is stored has the proportions of the stored page, whichever shows in this window. */
   override followEdit(changed: ReadonlySet<string>): void {
-    const { page, esize } = this;
+    const { document, esize } = this;
+    const page = document?.pages.find(({ id }) => id === this.storedPage);
     if (!page || !(changed.has(this.mergedTexts[0]) || changed.has('esize'))) return;
     const size = sizeOnBoard(page, esize);
     if (size.width === esize.width && size.height === esize.height) return;

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { colorRoles } from '#contract/brand-kits.ts';
 import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
+import { fit } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
@@ -95,6 +96,26 @@ test('a page that is only looked at has its own size in this window, and is stor
   expect([designForm.read(powerUp.designData), powerUp.esize]).toMatchObject([{ page: 1 }, { width: 283, height: 594 }]);
   QZ_ChangeManager.execUndo();
   expect([designForm.read(powerUp.designData), editor.page?.undo.length]).toMatchObject([{ page: 0 }, 0]);
+});
+
+test('what is saved while another page shows has the size of the stored one, also when it was resized there', async () => {
+  const { editor, powerUp } = await openPowerUp<QZ_Design_ID>(twoPages);
+  const saved = () => {
+    const stored = new DOMParser().parseFromString(editor.page?.formXML() ?? '', 'text/xml').querySelector('[cid=k]');
+    return [Number(stored?.getAttribute('w')), Number(stored?.getAttribute('h'))];
+  };
+  powerUp.goPage('story');
+  powerUp.change('applyProp', { ids: ['b'], key: 'fill', value: '#111111' });
+  powerUp.goPage('post');
+  expect([[powerUp.width, powerUp.height], saved()]).toEqual([
+    [400, 428],
+    [283, 594],
+  ]);
+  const { x, y, width, height } = powerUp;
+  QZ_ChangeManager.edit([powerUp], () => fit(powerUp, { x, y, width, height }, { x, y, width: 800, height: 828 }));
+  const [across = 0, down = 0] = saved();
+  expect(Math.abs(powerUp.width - 800)).toBeLessThan(20);
+  expect(Math.abs(2 * across - (down - 28))).toBeLessThan(3);
 });
 
 test.each([
