@@ -136,7 +136,7 @@ class ColorPicker {
               spellcheck="false"
               .value=${settled(hexField, colorNotation)}
               @focus=${edits(hexField, colorNotation)} /></label
-          >${hasOpacity ? numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 }) : nothing}
+          >${hasOpacity ? numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0, typedUnit: '%' }) : nothing}
           ${'EyeDropper' in window ? toolButton('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
         </div>
         ${this.sets()} ${this.favourites()}

@@ -40,6 +40,8 @@ class Edit<Value> {
   private isStepped = false;
   private isPreviewed = false;
   private isKeyDown = false;
+  /** A field of numbers holds a text that is none. */
+  private isTypedFreely = false;
   /** The spin buttons go by ten steps with Shift. */
   private isShiftDown = false;
   private lastNumber = 0;
@@ -94,6 +96,7 @@ class Edit<Value> {
 
   /** A slider moves the text to its next step. */
   private settle(text: string): void {
+    this.takeNumbers();
     if (this.isUnsettled || this.field.value !== text) {
       this.field.value = text;
       this.chooseAll();
@@ -105,12 +108,29 @@ class Edit<Value> {
     if (this.notation.isChosenWhole && this.field.matches(':focus')) this.field.select();
   }
 
-  /** Point and comma both part the decimals; the browser would drop the one that its region does not use. */
+  /**
+   * Point and comma both part the decimals; the browser would drop the one that its region does not use. It would also drop what belongs
+   * to no number, and make "300/2" another one: such a text shows as it was typed, and is read as a whole.
+   */
   private insert(event: InputEvent): void {
-    const text = event.data?.replace(/[.,](?!\d{3})/, decimalMark);
-    if (this.field.type !== 'number' || text === undefined || text === event.data) return;
+    const { field } = this;
+    const text = (event.data?.trim() || event.data)?.replace(/[.,](?!\d{3})/, decimalMark);
+    if (!(field instanceof HTMLInputElement) || field.type !== 'number' || text === undefined) return;
+    const isOther = /[^\p{Nd}.,e+-]/iu.test(text);
+    if (text === event.data && !isOther) return;
     event.preventDefault();
+    if (isOther) {
+      const isAllChosen = getSelection()?.toString() === field.value;
+      field.type = 'text';
+      field.setSelectionRange(isAllChosen ? 0 : field.value.length, field.value.length);
+      this.isTypedFreely = true;
+    }
     document.execCommand('insertText', false, text);
+  }
+
+  private takeNumbers(): void {
+    if (this.isTypedFreely) (this.field as HTMLInputElement).type = 'number';
+    this.isTypedFreely = false;
   }
 
   private input(event: Event): void {
@@ -203,7 +223,10 @@ class Edit<Value> {
 
   private commit(): void {
     clearTimeout(this.pause);
-    if (!this.isUnsettled && !this.isPreviewed) return;
+    if (!this.isUnsettled && !this.isPreviewed) {
+      this.takeNumbers();
+      return;
+    }
     const { toText, toValue } = this.notation;
     if (this.notation.isWords) this.takeOthers();
     // A text that is no number, or half a date, looks empty from here.

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
@@ -12,6 +13,8 @@ export interface NumberOptions extends Placing {
   readonly decimals?: number;
   /** Stands behind the number: "px". */
   readonly unit?: string;
+  /** May be typed behind the number, where no unit shows. */
+  readonly typedUnit?: string;
   /** What an empty box stands for. */
   readonly whenEmpty?: number;
   /** Stands in the field instead of the label; `null` where the place alone tells what the number is. */
@@ -20,11 +23,25 @@ export interface NumberOptions extends Placing {
 
 /** An empty box writes nothing, unless the options say what it stands for; 0 is a value. Arrow keys, the buttons and, with the focus, the wheel change it by `step`. */
 export function numberBox(label: string, property: Property<number>, options: NumberOptions = {}): TemplateResult {
-  const { min = 0, max = 9999, step = 1, decimals = 2, unit, whenEmpty, icon: name, id, disabled = false } = options;
+  const {
+    min = 0,
+    max = 9999,
+    step = 1,
+    decimals = 2,
+    unit,
+    typedUnit = unit ?? 'px',
+    whenEmpty,
+    icon: name,
+    id,
+    disabled = false,
+  } = options;
   const notation: Notation<number> = {
     isChosenWhole: true,
     toText: (value) => String(Number(value.toFixed(decimals))),
-    toValue: (text) => (text === '' ? whenEmpty : Number(clamp(Number(text), min, max).toFixed(decimals))),
+    toValue(text) {
+      const number = numberIn(text, typedUnit);
+      return number === undefined ? (text === '' ? whenEmpty : undefined) : Number(clamp(number, min, max).toFixed(decimals));
+    },
   };
   const lead = name ? icon(name) : label;
   return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name === undefined ? nothing : label}>
@@ -42,4 +59,10 @@ export function numberBox(label: string, property: Property<number>, options: Nu
       @focus=${edits(property, notation)}
     />${unit ? html`<span class="qz-unit" aria-hidden="true">${unit}</span>` : nothing}</label
   >`;
+}
+
+/** A share of something, or an amount of money, is no size. */
+function numberIn(text: string, unit: string): number | undefined {
+  const bare = text.trim().endsWith(unit) ? text.trim().slice(0, -unit.length) : text;
+  return /[%\p{Sc}]/u.test(bare) ? undefined : parseNumber(bare);
 }

@@ -117,7 +117,7 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
 
   private applySize(): void {
     const [frame] = this.components;
-    const [width = 0, height = 0] = Array.from(this.element.querySelectorAll('input'), ({ value }) => Number.parseInt(value, 10));
+    const [width = 0, height = 0] = Array.from(this.element.querySelectorAll('input'), ({ value }) => Math.round(Number(value)));
     if (!(width >= smallest)) return void alert('Width should be atleast 50px');
     if (!(height >= smallest)) return void alert('Height should be atleast 50px');
     frame?.setDesignSize(width, height, frame.keepsTitle ? undefined : 'Design');

@@ -62,7 +62,7 @@ export const opacityControl = (part: Part): unknown => {
     ({ op = 1 }) => Math.round(op * 100),
     (share) => ({ op: share / 100 }),
   );
-  return numberBox('Opacity %', opacity, { max: 100, step: 5, decimals: 0, ...wide });
+  return numberBox('Opacity %', opacity, { max: 100, step: 5, decimals: 0, typedUnit: '%', ...wide });
 };
 
 /** A ready-made shadow, and then each part of it. */
