@@ -16,12 +16,14 @@ export const masterOperations = {
     const tree = new Tree<PageItem>({ label: 'Master page', single: true });
     tree.items = items;
     tree.select([this.editor.page?.masterPage ?? '']);
+    const several = `What is on it shows beneath “${this.editor.page?.pageName}”, which is open. The other selected pages keep their master.`;
+    const about = this.treeview.selected.length > 1 ? several : 'What is on it shows beneath this page.';
     const choose = () => this.selectMasterHandler(tree.selected[0]?.page);
     tree.element.addEventListener('dblclick', (event) => tree.itemAt(event) && choose());
     await openDialog({
       title: 'Master page',
       width: 400,
-      body: () => html`<p class="qz-quiet">What is on it shows beneath this page.</p><div class="pages-masters">${tree.element}</div>`,
+      body: () => html`<p class="qz-quiet">${about}</p><div class="pages-masters">${tree.element}</div>`,
       footer: () => html`<button class="qz-btn is-large" @click=${() => this.removeMasterHandler()}>No master</button>
         <button class="qz-btn is-large is-main" @click=${choose}>Use as master</button>`,
     });
