@@ -93,7 +93,7 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   expect(isOpen).toBe(false);
 });
 
-test('who clicks two widgets into a wireframe moves and deletes the second one by keys at once', async () => {
+test('who clicks or drags widgets into a wireframe moves and deletes them by keys at once', async () => {
   const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 400 } });
   const { editor } = await openProject(await startApplication(), [
     frame('QZ_Wireframe_ID', 'wire', 40, { wireframeData: data, device: 'none' }),
@@ -117,6 +117,17 @@ test('who clicks two widgets into a wireframe moves and deletes the second one b
   await expect.poll(async () => (await nodes())[1]?.x).toBeGreaterThan(before);
   await editor.keyboard.press('Delete');
   await expect.poll(nodes).toMatchObject([{ type: 'box' }]);
+
+  // What is dragged in has the keys as well, not the tile that it came from.
+  const { x, y } = await boxOf(editor.locator('#wire'));
+  await tile('Heading').hover();
+  await editor.mouse.down();
+  await editor.mouse.move(x + 120, y + 120, { steps: 4 });
+  await editor.mouse.up();
+  await expect.poll(nodes).toHaveLength(2);
+  const dropped = (await nodes())[1]?.x ?? 0;
+  await editor.keyboard.press('ArrowRight');
+  await expect.poll(async () => (await nodes())[1]?.x).toBe(dropped + 1);
 });
 
 test('staff make a template of a frame and publish it; another user finds it in the panel and in the store of a board', async () => {

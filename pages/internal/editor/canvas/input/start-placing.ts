@@ -1,6 +1,7 @@
 import './start-placing.css';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
+import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { Chip } from '#stage/Chip.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
@@ -72,7 +73,10 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
     async end() {
       finish();
       const placeable = await keysWaitFor(loading);
-      if (placeable && box && pointer && isOver(canvas.holder, pointer)) placeable.add(box.x, box.y);
+      if (!placeable || !box || !pointer || !isOver(canvas.holder, pointer)) return;
+      placeable.add(box.x, box.y);
+      // The press has given the keys to the tile that it came from.
+      leaveControl(document.activeElement);
     },
     cancel: finish,
   };

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { problemText } from '#common/problems.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { checkBox, searchField, toolButton } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -73,11 +74,11 @@ export class LibraryView implements Drawn {
     this.listing = browser.listing;
   }
 
-  /** Who clicked goes on with what came into the frame: the keys belong there. Before it has come they would move or delete the frame. */
-  private async take(item: LibraryItem): Promise<void> {
+  /** Who clicked or dragged goes on with what came into the frame: the keys belong there. Before it has come they would move or delete the frame. */
+  async take(item: LibraryItem, at?: Readonly<Point>): Promise<void> {
     const { activeElement } = document;
     this.arriving++;
-    await this.panel.take(item);
+    await this.panel.take(item, at);
     this.arriving--;
     if (activeElement && activeElement === document.activeElement && this.grid.element.contains(activeElement)) leaveControl(activeElement);
   }

@@ -268,7 +268,7 @@ export class QZ_FramePaletteController implements Shop {
     const { comp, editor } = this;
     editor.closeCompMode();
     if (event.button !== 0 || !comp || !editor.isHandlingPointer) return;
-    runGesture(event, editor.lifetime, () => carryItem(editor, comp, this.config?.dropHint, (at) => this.take(item, at)));
+    runGesture(event, editor.lifetime, () => carryItem(editor, comp, this.config?.dropHint, (at) => this.view.take(item, at)));
   }
 
   /** Those who look after the templates add the frame to them, or change one that is listed. */
