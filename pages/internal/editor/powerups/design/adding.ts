@@ -9,7 +9,10 @@ import {
   usedFill,
   usedFont,
 } from '#contract/powerups/design.ts';
+import { cellLines, cellPadding } from './drawing/tables.ts';
+import { faceOf } from './drawing/text/fonts.ts';
 import { textHeight } from './drawing/text/layout.ts';
+import { measure } from './drawing/text/measure.ts';
 import { grownWidth } from './growing.ts';
 
 // New things for a page, in sizes, fonts and colours that suit what is on it.
@@ -62,20 +65,30 @@ export function pastedText(page: DesignPage, words: string): DesignElement {
   return { ...text, h: textHeight(text) };
 }
 
+/** In the size of its letters. */
+const widestColumn = 24;
+
 /** In the middle of the page, with columns that are as wide as their longest text. The letters of a large one are smaller. */
 export function pastedTable(page: DesignPage, rows: readonly (readonly string[])[]): DesignElement {
   const count = Math.max(...rows.map(({ length }) => length));
-  // Both in the size of its letters.
-  const widths = Array.from(
-    { length: count },
-    (_, column) => 1.2 + 0.6 * Math.max(...rows.map((row) => Math.min(row[column]?.length ?? 0, 40))),
-  );
-  const [width, height] = [widths.reduce((sum, each) => sum + each), 2.2 * rows.length];
-  const size = Math.max(4, Math.floor(Math.min(baseOf(page) * 0.03, (page.w * 0.8) / width, (page.h * 0.8) / height)));
-  const look = { size, font: usedFont(page, 'body'), stroke: '#e2e8f0', sw: Math.max(1, Math.round(baseOf(page) * 0.0015)) };
-  const box = { w: Math.round(width * size), h: Math.round(height * size) };
   // Numbers are no names of columns.
   const header = !rows[0]?.some((cell) => parseNumber(cell) !== undefined);
+  const font = usedFont(page, 'body');
+  const faceOfRow = (index: number) => ({ font, size: 100, weight: header && index === 0 ? 700 : 400 });
+  // Letters that have not come yet may be wider than those that stand in for them.
+  const slack = document.fonts.check(faceOf(faceOfRow(0))) ? 1.02 : 1.2;
+  // Both in the size of its letters.
+  const widths = Array.from({ length: count }, (_, column) => {
+    const lengths = rows.map((row, index) => measure(row[column] ?? '', faceOfRow(index)) / 100);
+    return cellPadding * 2 + Math.min(Math.max(1, ...lengths) * slack, widestColumn);
+  });
+  const lines = rows.flatMap((row, index) =>
+    row.map((cell, column) => cellLines(cell, (100 * ((widths[column] ?? 1) - 2 * cellPadding)) / slack, faceOfRow(index)).length),
+  );
+  const [width, height] = [widths.reduce((sum, each) => sum + each), (0.95 + 1.25 * Math.max(1, ...lines)) * rows.length];
+  const size = Math.max(4, Math.floor(Math.min(baseOf(page) * 0.03, (page.w * 0.8) / width, (page.h * 0.8) / height)));
+  const look = { size, font, stroke: '#e2e8f0', sw: Math.max(1, Math.round(baseOf(page) * 0.0015)) };
+  const box = { w: Math.round(width * size), h: Math.round(height * size) };
   return centred(cleanEl({ type: 'table', rows, widths, header, ...box, ...look }) as DesignElement, page);
 }
 

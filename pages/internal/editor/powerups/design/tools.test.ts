@@ -18,10 +18,7 @@ test('copied cells go into the chart that is selected, and beside it they become
   const { powerUp, elements } = await openDesign({ id: 'chart', type: 'chart', kind: 'column', x: 40, y: 40, w: 300, h: 200, data });
   const paste = (ids: string[]) => {
     powerUp.stage?.selection.select(ids);
-    powerUp.stage?.focus();
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', 'Month\tOrders\tRevenue\nMay\t1,204\t€14,210.50\nJune\t1,310\t€15,882.00\n');
-    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    pasteText(powerUp, 'Month\tOrders\tRevenue\nMay\t1,204\t€14,210.50\nJune\t1,310\t€15,882.00\n');
   };
   paste(['chart']);
   expect(elements()).toMatchObject([
@@ -35,6 +32,35 @@ test('copied cells go into the chart that is selected, and beside it they become
   ]);
   paste([]);
   expect(elements()[1]).toMatchObject({ type: 'table', rows: [{ 2: 'Revenue' }, { 2: '€14,210.50' }, { 2: '€15,882.00' }] });
+});
+
+const pasteText = (powerUp: QZ_Design_ID, text: string) => {
+  powerUp.stage?.focus();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+};
+
+test('each word of copied cells shows, however wide its letters are', async () => {
+  const { powerUp, inside } = await openDesign();
+  const long = 'Whatever people have said of it in the long and warm summer of last year';
+  pasteText(powerUp, `Name\tWWW MMM\tWhy\nMaximilian Wagner-Mommsen\tWWWWW\t${long}\nAl\tIt\tSo`);
+  await expect.poll(() => inside.element().querySelector('svg [data-id] text')).toBeTruthy();
+  const words = [...inside.element().querySelectorAll('svg [data-id] text')].map(({ textContent }) => textContent).join(' ');
+  expect(words).not.toContain('…');
+  for (const text of ['Name', 'WWW MMM', 'Maximilian Wagner-Mommsen', 'WWWWW', long]) expect(words).toContain(text);
+});
+
+test.each([
+  { text: 'Lisbon\t1,204\nPorto\t980', unit: undefined },
+  { text: 'Lisbon\t34%\nPorto\t66%', unit: '%' },
+  { text: 'Search\t50\nFriends\t50', unit: '%' },
+])('figures in the place of a sample in percent have the unit $unit', async ({ text, unit }) => {
+  const { powerUp, elements } = await openDesign();
+  await powerUp.addFromPalette('chart-bar');
+  expect(elements()).toMatchObject([{ type: 'chart', unit: '%' }]);
+  pasteText(powerUp, text);
+  expect([Reflect.get(elements()[0] ?? {}, 'data')?.length, Reflect.get(elements()[0] ?? {}, 'unit')]).toEqual([2, unit]);
 });
 
 test('a text that was just begun is written where one presses next; once it has words, a press leaves it there', async () => {

@@ -20,7 +20,7 @@ import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
-import { readChart, readRows } from './properties/data.ts';
+import { readRows, withFigures } from './properties/data.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
@@ -151,7 +151,7 @@ export class DesignTools implements Filling {
     const taken = other
       ? undefined
       : only?.type === 'chart'
-        ? readChart(text)
+        ? withFigures(text, only)
         : only?.type === 'table'
           ? { rows: readRows(text) }
           : undefined;

@@ -6,6 +6,12 @@ import { painted } from './paint.ts';
 import { labelSvg, shortened } from './text/label.ts';
 import { layoutText } from './text/layout.ts';
 
+/** At both sides of a cell's text, in the size of its letters. */
+export const cellPadding = 0.6;
+
+export const cellLines = (text: string, w: number, look: Readonly<{ font: string; size: number; weight: number }>): string[] =>
+  layoutText({ ...cellText, ...look, id: '', text, w }).lines.map(({ t }) => t);
+
 /** Rows of one height, with as much of each cell's text as there is room for. */
 export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
   const { x, y, w, h, rows, header = true, widths = [], radius, stroke, sw = 1, size, font, align, stripe } = table;
@@ -14,7 +20,7 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
   const whole = shares.reduce((sum, share) => sum + share, 0);
   const edges = [x];
   for (const share of shares) edges.push((edges.at(-1) ?? x) + (share / whole) * w);
-  const [row, clip, pad] = [h / Math.max(1, rows.length), idOf(drawing, table, 'tb'), size * 0.6];
+  const [row, clip, pad] = [h / Math.max(1, rows.length), idOf(drawing, table, 'tb'), size * cellPadding];
   drawing.defs.push(tag('clipPath', { id: clip }, shapeMarkup('rect', x, y, w, h, radius)));
   const band = (index: number, look: Attributes) => tag('rect', { x, y: y + index * row, width: w, height: row, ...look });
   const headLook = { fill: table.headFill, id: idOf(drawing, table, 'th'), box: { x, y, w, h: row } };
@@ -27,7 +33,7 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
       const isHead = header && index === 0;
       const weight = isHead ? 700 : 400;
       const room = Math.max(1, right - left);
-      const lines = layoutText({ ...cellText, id: table.id, text, font, size, weight, w: room }).lines.map(({ t }) => t);
+      const lines = cellLines(text, room, { font, size, weight });
       const count = Math.max(1, Math.floor(row / (size * 1.25)));
       const shown = lines.slice(0, count);
       if (lines.length > count) shown[count - 1] = shortened(lines.slice(count - 1).join(' '), room, { font, size, weight });

@@ -12,6 +12,17 @@ const sizes: Readonly<Record<string, readonly [w: number, h: number]>> = {
   waffle: [0.3, 0.34],
 };
 
+const samples = new Set<string>();
+
+/** Whether these are the figures that a chart of the library begins with. */
+export const areSample = (data: Data): boolean => samples.has(JSON.stringify(data));
+
+const values = (entries: Readonly<Record<string, number | number[]>>): Data => {
+  const data = Object.entries(entries).map(([label, value]) => ({ label, value }));
+  samples.add(JSON.stringify(data));
+  return data;
+};
+
 const chartItem = (kind: string, label: string, data: Data, more: Partial<Chart> = {}): Piece =>
   anchoredItem(`chart-${kind}`, label, (s) => {
     const [w, h] = sizes[kind] ?? (chartSingle(kind) ? [0.32, 0.32] : [0.5, 0.32]);
@@ -19,13 +30,12 @@ const chartItem = (kind: string, label: string, data: Data, more: Partial<Chart>
     return [{ type: 'chart', kind, data, w: Math.round(w * s), h: Math.round(h * s), size, colors: [...INFO.accents], ...more }];
   });
 
-const values = (entries: Readonly<Record<string, number | number[]>>): Data =>
-  Object.entries(entries).map(([label, value]) => ({ label, value }));
-
 const [first] = INFO.accents;
 const visits = values({ Mon: 24, Tue: 38, Wed: 31, Thu: 52, Fri: 47 });
 const shares = values({ Search: 44, Friends: 28, Shops: 18, Other: 10 });
 const years = values({ Spring: [32, 24], Summer: [48, 39], Autumn: [41, 45], Winter: [27, 36] });
+
+export const workplaces = values({ Home: 52, Office: 31, Café: 11, Cowork: 6 });
 
 export const charts: readonly Piece[] = [
   chartItem('bar', 'Bars', shares, { colors: [first], unit: '%' }),

@@ -1,5 +1,6 @@
 import type { Fill } from '#contract/powerups/design.ts';
 import { accent, centred, type Draft, disc, heightOf, type Piece, pageItem, rule, shape, slot, T, tile, toRight } from './builders.ts';
+import { workplaces } from './charts.ts';
 
 const blend = (angle: number, ...colors: readonly string[]): Fill => ({
   type: 'linear',
@@ -65,12 +66,6 @@ const infographic = pageItem('tpl-infographic', 'Infographic', (W, H, u, m) => {
       T(caption, x, 0.26 * H + 0.09 * u, c / 3 - 0.02 * u, 0.024 * u, 500, '#475569', { lh: 1.3 }),
     ];
   });
-  const data = [
-    { label: 'Home', value: 52 },
-    { label: 'Office', value: 31 },
-    { label: 'Café', value: 11 },
-    { label: 'Cowork', value: 6 },
-  ];
   const chart: Draft = {
     type: 'chart',
     kind: 'bar',
@@ -78,7 +73,7 @@ const infographic = pageItem('tpl-infographic', 'Infographic', (W, H, u, m) => {
     y: 0.44 * H + 0.07 * u,
     w: c,
     h: 0.26 * H,
-    data,
+    data: workplaces,
     unit: '%',
     max: 100,
     colors: ['#0ea5e9'],

@@ -7,6 +7,7 @@ import type { Section } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';
 import { colorAt, colorsOf, seriesCount } from '../drawing/charts/parts.ts';
 import { countries } from '../drawing/world.ts';
+import { areSample } from '../library/charts.ts';
 import { fillControls } from './fill-controls.ts';
 import type { Part } from './Part.ts';
 import { labelled } from './shapes.ts';
@@ -65,8 +66,19 @@ export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'seri
   return hasHead && head.length > 2 ? { data, series: head.slice(1) } : { data };
 }
 
+/** Other figures in the place of the sample's have no share of its unit. */
+export function withFigures(text: string, { data: before }: Pick<ElementOf<'chart'>, 'data'>): Partial<ElementOf<'chart'>> {
+  const figures = readChart(text);
+  const names = new Set(before.map(({ label }) => label));
+  if (!areSample(before) || figures.data.some(({ label }) => names.has(label))) return figures;
+  const isInPercent = readRows(text)
+    .slice(-figures.data.length)
+    .every(([, ...cells]) => cells.every((cell) => cell.endsWith('%')));
+  return { ...figures, unit: isInPercent ? '%' : undefined };
+}
+
 export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
-  const data = part.words(({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])), readChart);
+  const data = part.words(({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])), withFigures);
   const series = part.words(
     ({ series = [] }) => series.join(', '),
     (text) => ({ series: readRows(text)[0] }),
