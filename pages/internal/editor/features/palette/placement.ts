@@ -1,5 +1,6 @@
 import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { freePlace, placesAround } from '#stage/free-place.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -121,17 +122,9 @@ export const placementOperations = {
     const isGround = (component: QZ_Component) => component.SECTION && holds(component, seen);
     const present = (this.editor.page?.childComponents.data ?? []).filter((component) => !isGround(component) && !own.includes(component));
     const taken = [...present, ...this.covered].filter((each) => areOverlapping(each, seen));
-    const gap = step / this.editor.SCALE;
-    const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);
-    const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
-    const distance = (place: Point) => Math.hypot(place.x - offsetXPos, place.y - offsetYPos);
-    const places = across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
-    const findClear = (air: number) =>
-      places.find(({ x, y }) => {
-        const clear = { x: x - air, y: y - air, width: width + 2 * air, height: height + 2 * air };
-        return !taken.some((component) => areOverlapping(component, clear));
-      });
-    const free = findClear(qz_main.IDEAMODE ? 0 : leastAir) ?? findClear(0);
+    const box = { x: offsetXPos, y: offsetYPos, width, height };
+    const places = placesAround(box, seen, step / this.editor.SCALE);
+    const free = freePlace(places, box, taken, qz_main.IDEAMODE ? 0 : leastAir) ?? freePlace(places, box, taken);
     return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
   },
 
@@ -188,11 +181,3 @@ export const placementOperations = {
 
 const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
   one.y < other.y + other.height && one.y + one.height > other.y;
-
-/** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
-function placesAround(start: number, first: number, last: number, gap: number): number[] {
-  if (last < first) return [];
-  const nearest = Math.min(last, Math.max(first, start));
-  const begin = nearest - Math.floor((nearest - first) / gap) * gap;
-  return Array.from({ length: Math.floor((last - begin) / gap) + 1 }, (_, index) => Math.round(begin + index * gap));
-}

@@ -313,7 +313,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
     if (this.isReadonly) return;
     this.presence.enter();
-    void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
+    void this.pictures.add(image, x === undefined || y === undefined ? 'free' : this.toDrawing({ x, y }), 0.2);
   }
 
   /** "poster" names a size: whoever looked for one goes on inside. */
@@ -330,7 +330,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     if (!this.page) this.change('resizePage', this.presets[0] as SizePreset);
   }
 
-  /** A piece of the library, about a point of the board, or where the user sees the design. One without a page begins with one. */
+  /** A piece of the library, about a point of the board, or at a free place that the user sees of the design. One without a page begins with one. */
   async addFromPalette(key: string, x?: number, y?: number): Promise<void> {
     if (!key || this.isReadonly) return;
     this.presence.enter();

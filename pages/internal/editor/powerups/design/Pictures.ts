@@ -4,8 +4,9 @@ import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type DesignElement, type Picture, pageOf } from '#contract/powerups/design.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { isWithin } from '#stage/boxes.ts';
+import { isWithin, middleOf } from '#stage/boxes.ts';
 import type { Design } from './Design.ts';
+import { freePoint } from './free-point.ts';
 import { isSeeThrough } from './themes/reading.ts';
 
 type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
@@ -14,21 +15,30 @@ type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
 export class Pictures {
   constructor(private readonly design: Design) {}
 
-  /** About a point of the drawing, or in its middle. An empty slot under the point takes it. */
-  async add(image: Source, at?: Point, fit?: number): Promise<void> {
+  /** About a point of the drawing, at a free place, or in its middle. An empty slot under the point takes it. */
+  async add(image: Source, at?: Point | 'free', fit = 0.5): Promise<void> {
     const { design } = this;
     const pageId = design.page?.id;
     const picture = await pictureOf(image);
     // The user may have turned to another page while it was loaded.
     if (!picture || !design.onPage || pageId !== design.page?.id) return;
-    const slot = at && this.slotAt(at);
-    let id = slot?.id;
+    const slot = at && at !== 'free' && this.slotAt(at);
+    let id = slot ? slot.id : undefined;
     QZ_ChangeManager.edit([design], () => {
       design.ensurePage();
       if (slot) design.change('setPicture', { ids: [slot.id], ...picture });
-      else id = design.change('addImage', { ...picture, at, ...(fit && { fit }) });
+      else id = design.change('addImage', { ...picture, at: at === 'free' ? this.freePoint(picture, fit) : at, fit });
     });
     if (id) design.select([id]);
+  }
+
+  private freePoint({ nw, nh }: Picture, fit: number): Point | undefined {
+    const { page, partInSight } = this.design;
+    if (!page) return undefined;
+    const share = Math.min((page.w * fit) / nw, (page.h * fit) / nh);
+    const [width, height] = [nw * share, nh * share];
+    const { x, y } = middleOf(partInSight ?? { x: 0, y: 0, width: page.w, height: page.h });
+    return freePoint(page, { x: x - width / 2, y: y - height / 2, width, height }, partInSight);
   }
 
   /** Asks for a picture: for these ones, or for a new one. */

@@ -1,12 +1,14 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { areOverlapping } from '#common/utils/geometry.ts';
 import { colorRoles } from '#contract/brand-kits.ts';
 import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
 import { fit } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { boxOf } from './library/placing.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')}`;
@@ -184,6 +186,22 @@ test('a logo begins a design without a page, and one undo takes both back', asyn
   expect(editor.page?.undo.length).toBe(1);
   QZ_ChangeManager.execUndo();
   expect(powerUp.page).toBeUndefined();
+});
+
+test('what comes from the library without a place covers nothing that is there, and where one points it lies exactly there', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(
+    stored({ ...rect('ground', 0), w: 400, h: 400 }, { ...rect('a', 0), x: 175, y: 175 }),
+  );
+  for (const key of ['shape:ellipse', 'text-body', 'shape:ellipse']) await powerUp.addFromPalette(key);
+  powerUp.addPictureFromPalette({ id: 'logo', width: 300, height: 100 } as never);
+  await expect.poll(() => powerUp.page?.els.at(-1)?.type).toBe('image');
+  const boxes = powerUp.page?.els.slice(1).map((element) => boxOf([element])) ?? [];
+  const overlaps = boxes.flatMap((box, at) => boxes.slice(at + 1).filter((other) => areOverlapping(box, other)));
+  expect([boxes.length, overlaps]).toEqual([5, []]);
+  const { x, y, width, height } = powerUp;
+  await powerUp.addFromPalette('shape:ellipse', x + width / 2, y + 28 + (height - 28) / 2);
+  const [{ x: left = 0, w = 0 } = {}] = powerUp.page?.els.slice(-1) ?? [];
+  expect(left + w / 2).toBeCloseTo(200, 0);
 });
 
 test('places for pictures come to lie between the ground of a page and what stands on it', async () => {

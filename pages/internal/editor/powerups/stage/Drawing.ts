@@ -1,11 +1,12 @@
-import type { Point } from '#common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Changes } from '#contract/powerups/document.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
+import { boxAround } from '#stage/boxes.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { LeftText } from '#stage/Writing.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
-import { pointIn, visibleMiddle } from './placing.ts';
+import { pointIn, visibleMiddle, visiblePart } from './placing.ts';
 
 /** A power-up whose things are moved about on a stage while the user works inside. The stage shows its document, or one with `Shown` besides. */
 export abstract class Drawing<
@@ -66,5 +67,15 @@ export abstract class Drawing<
     const { svg } = this.canvas;
     const middle = visibleMiddle(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
     return middle && pointIn(svg, middle);
+  }
+
+  /** What the user sees of the drawing, in its units; nothing for all of it. */
+  get partInSight(): Box | undefined {
+    const { svg } = this.canvas;
+    const part = visiblePart(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
+    if (!part) return undefined;
+    const { x, y, width, height } = part;
+    const ends = [pointIn(svg, { clientX: x, clientY: y }), pointIn(svg, { clientX: x + width, clientY: y + height })];
+    return boxAround(ends.flatMap((end) => (end ? { ...end, width: 0, height: 0 } : [])));
   }
 }

@@ -81,12 +81,18 @@ export function pointIn(drawing: SVGSVGElement, { clientX, clientY }: ScreenPoin
 /** In pixels: what shows less of a drawing shows no place to put something. */
 const leastSight = 24;
 
-/** The middle of what the window shows of a drawing. Nothing when all of it shows, as its own middle will do then, or next to nothing. */
-export function visibleMiddle(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): ScreenPoint | undefined {
+/** What the window shows of a drawing. Nothing when that is all of it, or next to nothing. */
+export function visiblePart(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): Box | undefined {
   const band = popupBand(canvas);
   const [left, top] = [Math.max(drawing.left, band.x), Math.max(drawing.top, band.y)];
   const [right, bottom] = [Math.min(drawing.right, band.x + band.width), Math.min(drawing.bottom, band.y + band.height)];
   const isWhole = left === drawing.left && top === drawing.top && right === drawing.right && bottom === drawing.bottom;
   if (isWhole || right - left < leastSight || bottom - top < leastSight) return undefined;
-  return { clientX: (left + right) / 2, clientY: (top + bottom) / 2 };
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+/** The middle of what the window shows of a drawing. Nothing where its own middle will do. */
+export function visibleMiddle(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): ScreenPoint | undefined {
+  const part = visiblePart(drawing, canvas);
+  return part && { clientX: part.x + part.width / 2, clientY: part.y + part.height / 2 };
 }

@@ -9,9 +9,10 @@ import {
   routeConnectors,
   textColorFor,
 } from '#contract/powerups/design.ts';
-import { boxAround, middleOf, uprightBox } from '#stage/boxes.ts';
+import { boxAround, middleOf } from '#stage/boxes.ts';
 import { render } from '../drawing/page.ts';
 import { fitTextHeights, textHeight, textWidth } from '../drawing/text/layout.ts';
+import { boxOfElement } from '../free-point.ts';
 import { backdropOf, leastContrast, neededContrast } from '../themes/reading.ts';
 import type { Draft, Piece } from './builders.ts';
 import { libraryItem } from './catalogue.ts';
@@ -67,8 +68,7 @@ function follow([lead, ...followers]: readonly DesignElement[], [, ...hints]: re
   }
 }
 
-const boxOf = (els: readonly DesignElement[]): Box =>
-  boxAround(els.map(({ x, y, w, h, rot = 0 }) => uprightBox({ x, y, width: w, height: h, angle: rot })));
+export const boxOf = (els: readonly DesignElement[]): Box => boxAround(els.map(boxOfElement));
 
 function moveTo(els: readonly DesignElement[], { x, y }: Readonly<Point>): void {
   const middle = middleOf(boxOf(els));

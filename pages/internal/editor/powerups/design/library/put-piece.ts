@@ -4,8 +4,9 @@ import { pageRoom, type SizePreset } from '#contract/powerups/design.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Design } from '../Design.ts';
 import { fontSpecs, whenFonts } from '../drawing/text/fonts.ts';
+import { freePoint } from '../free-point.ts';
 import type { Piece, Size } from './builders.ts';
-import { elementsOf } from './placing.ts';
+import { boxOf, elementsOf } from './placing.ts';
 
 /** In milliseconds, until a piece goes without its letters. */
 const fontPatience = 1500;
@@ -13,8 +14,8 @@ const fontPatience = 1500;
 const middleOf = ({ w, h }: Size): Point => ({ x: w / 2, y: h / 2 });
 
 /**
- * Puts a piece onto the page of a design: about a point of the board, or where the user sees it. A whole page comes onto an empty one, or as
- * a new one.
+ * Puts a piece onto the page of a design: about a point of the board, or at a free place where the user sees it. A whole page comes onto an
+ * empty one, or as a new one.
  */
 export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point>): Promise<void> {
   const isPage = piece.fills === 'page';
@@ -33,8 +34,13 @@ export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point
       design.addPage();
     }
     const { page } = design;
+    if (!page) return;
+    const middle = design.pointOnPage(at) ?? middleOf(page);
+    const els = elementsOf(piece, page, middle);
+    const isFree = !at && !piece.fills;
+    const placed = isFree ? elementsOf(piece, page, freePoint(page, boxOf(els), design.partInSight)) : els;
     // Places for pictures fill the page, and would cover what is there.
-    if (page) design.addElements(elementsOf(piece, page, design.pointOnPage(at) ?? middleOf(page)), piece.fills === 'back');
+    design.addElements(placed, piece.fills === 'back');
     // Who presses Delete now does not mean all of it.
     if (isPage) design.select([]);
   });

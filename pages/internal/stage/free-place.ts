@@ -1,0 +1,29 @@
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+
+/** Where a box can lie in an area, in steps of `gap`, from its own place outwards. */
+export function placesAround(box: Readonly<Box>, area: Readonly<Box>, gap: number): readonly Point[] {
+  const across = steps(box.x, area.x, area.x + area.width - box.width, gap);
+  const down = steps(box.y, area.y, area.y + area.height - box.height, gap);
+  const distance = ({ x, y }: Point) => Math.hypot(x - box.x, y - box.y);
+  return across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
+}
+
+/** The first of these places where a box of this size covers nothing, with `air` around it. */
+export const freePlace = (
+  places: readonly Point[],
+  { width, height }: Pick<Box, 'width' | 'height'>,
+  taken: readonly Readonly<Box>[],
+  air = 0,
+): Point | undefined =>
+  places.find(({ x, y }) => {
+    const clear = { x: x - air, y: y - air, width: width + 2 * air, height: height + 2 * air };
+    return !taken.some((other) => areOverlapping(other, clear));
+  });
+
+/** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
+function steps(start: number, first: number, last: number, gap: number): number[] {
+  if (last < first) return [];
+  const nearest = Math.min(last, Math.max(first, start));
+  const begin = nearest - Math.floor((nearest - first) / gap) * gap;
+  return Array.from({ length: Math.floor((last - begin) / gap) + 1 }, (_, index) => Math.round(begin + index * gap));
+}
