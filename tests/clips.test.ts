@@ -82,7 +82,8 @@ test('a page and its logo go from the browser onto a board', async () => {
   });
 
   const kinds = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
-  await expect.poll(kinds).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID']);
+  // What was written to the page stands on a note beside it.
+  await expect.poll(kinds).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID', 'QZ_Note2']);
   await editor.keyboard.press('Control+z');
   await expect.poll(kinds).toEqual(['QZ_ImageComp']);
   await editor.keyboard.press('Control+z');

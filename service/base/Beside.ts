@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Piscina } from 'piscina';
 import type * as calculations from '../calculations.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { asker, askerNetwork } from './asker.ts';
 import { inTurns } from './one-at-a-time.ts';
@@ -15,9 +16,12 @@ export class Beside {
   constructor(private readonly service: Service) {}
 
   run<Name extends keyof Calculations>(name: Name, given: Parameters<Calculations[Name]>[0]): ReturnType<Calculations[Name]> {
-    const { isStranger } = asker();
-    const work = () => this.#calculate(name, given);
-    return (isStranger ? this.#ofStrangers(work, askerNetwork()) : work()) as ReturnType<Calculations[Name]>;
+    const who = asker();
+    const work = async () => {
+      if (who.hasLeft) throw new Refusal('Nobody waits for this any more.', 503);
+      return this.#calculate(name, given);
+    };
+    return (who.isStranger ? this.#ofStrangers(work, askerNetwork()) : work()) as ReturnType<Calculations[Name]>;
   }
 
   async #calculate(name: keyof Calculations, given: unknown): Promise<unknown> {

@@ -57,10 +57,14 @@ export class Gate {
     server.addHook('onRequest', async (request, reply) => {
       // What asks past the proxy is a program of this machine.
       if (!askerNetwork() || callerOf(service, request) || hasFileKey(service, request.headers)) return;
-      asker().isStranger = true;
+      const stranger = asker();
+      stranger.isStranger = true;
       request.raw.socket.setTimeout(longestRest);
       const end = setTimeout(() => reply.raw.destroy(), longestRequest).unref();
-      reply.raw.once('close', () => clearTimeout(end));
+      reply.raw.once('close', () => {
+        clearTimeout(end);
+        stranger.hasLeft = true;
+      });
       this.hold(reply, 0);
       const { url, config } = request.routeOptions;
       if (config?.isBatch) return;

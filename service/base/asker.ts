@@ -9,6 +9,8 @@ interface Asker {
   readonly address: string;
   /** Comes from another computer, and is not signed in. */
   isStranger: boolean;
+  /** Nobody waits for the answer any more. */
+  hasLeft?: boolean;
 }
 
 const askers = new AsyncLocalStorage<Asker>();

@@ -75,11 +75,19 @@ export class Regions {
     const geometries = this.find(asked, level);
     const found = asked.map(({ name, iso }, index) => ({ asked: name || iso || '', geometry: geometries[index] }));
     const areas = found.length > manyRegions ? this.coarse : this.areas;
-    const features = found.flatMap(({ asked, geometry }): RegionFeature[] => {
-      if (!geometry) return [];
+    // A table may name one country in each row.
+    const outlines = new Map<AreaGeometry, Outline>();
+    const outlineOf = (geometry: AreaGeometry): Outline => {
+      const known = outlines.get(geometry);
+      if (known) return known;
       const { type, coordinates } = (feature(areas, geometry) as { geometry: object }).geometry as Outline;
-      return [{ type: 'Feature', geometry: { type, coordinates: rounded(coordinates) } as Outline, properties: { _name: asked } }];
-    });
+      const outline = { type, coordinates: rounded(coordinates) } as Outline;
+      outlines.set(geometry, outline);
+      return outline;
+    };
+    const features = found.flatMap(({ asked, geometry }): RegionFeature[] =>
+      geometry ? [{ type: 'Feature', geometry: outlineOf(geometry), properties: { _name: asked } }] : [],
+    );
     return { type: 'FeatureCollection', features, unmatched: found.flatMap(({ asked, geometry }) => (geometry ? [] : [asked])) };
   }
 }

@@ -5,12 +5,18 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { OneStep } from '../model/undo/OneStep.ts';
 import { aiTools } from './ai-tools.ts';
 import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
-/** Puts a layout where there is room, as one undo step. */
-export async function placeFreely(editor: EditorController, page: QZ_Page, layout: Layout): Promise<readonly QZ_Component[]> {
+/** Puts a layout where there is room, as one undo step, or as a part of the one given. */
+export async function placeFreely(
+  editor: EditorController,
+  page: QZ_Page,
+  layout: Layout,
+  step = new OneStep(),
+): Promise<readonly QZ_Component[]> {
   const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
   if (!editor.EDITOR || compactOf(layout).length === 0) return [];
   let placed: readonly QZ_Component[] = [];
@@ -19,7 +25,7 @@ export async function placeFreely(editor: EditorController, page: QZ_Page, layou
     const { x, y } = room(extent.width, extent.height, extent);
     placed = place({ page, at: { x: x - extent.x, y: y - extent.y } });
   };
-  editByAI([null], add, { page });
+  step.add(page.undo, () => editByAI([null], add, { page }));
   editor.addFonts(page);
   editor.resizePage();
   (await aiTools(editor)).noteImportedComp(placed[0] ?? null);

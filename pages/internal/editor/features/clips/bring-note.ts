@@ -1,10 +1,14 @@
 import type { Clip } from '#contract/clips.ts';
 import { markupOf } from '#contract/markup.ts';
+import { isByAI } from '../../generating/own-edits.ts';
 import { placeFreely } from '../../generating/place-freely.ts';
+import { OneStep } from '../../model/undo/OneStep.ts';
 import type { Wanted } from './targets.ts';
 
-/** What the user has written to a page stands on a note near the screen that it has become. It is no part of that. */
+/** What the user has written to a page stands on a note near the screen that it has become, and goes with it by one undo. */
 export async function bringNote({ editor, page }: Pick<Wanted, 'editor' | 'page'>, { prompt }: Clip): Promise<void> {
   const note = { t: 'QZ_Note2', x: 0, y: 0, w: 200, h: 150, text: markupOf(prompt), an: true };
-  if (prompt.trim()) await placeFreely(editor, page, { c: [note] });
+  const last = page.undo.at(-1);
+  const screen = last && isByAI(last) ? last : undefined;
+  if (prompt.trim()) await placeFreely(editor, page, { c: [note] }, new OneStep(screen));
 }
