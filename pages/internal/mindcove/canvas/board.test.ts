@@ -244,13 +244,19 @@ test('the full panel opens on request; the pinned toolbar spans the board, also 
   expect(again.pinQuickToolBar).toBe(false);
 });
 
-test('what is locked is unlocked by its keys without the full panel', async () => {
+test('what is locked is unlocked by its keys without the full panel, and by its menu', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await userEvent.keyboard('{Control>}al{/Control}');
   await expect.poll(() => editor.selectableItems).toEqual([]);
   await userEvent.click(editor.getComponentById('a')?.element as Element);
   await expect.element(screen.getByRole('button', { name: 'Un-Lock' })).toBeVisible();
   await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
+  expect(editor.selectableItems).toHaveLength(1);
+
+  await userEvent.keyboard('{Control>}al{/Control}');
+  await expect.poll(() => editor.selectableItems).toEqual([]);
+  await userEvent.click(editor.getComponentById('a')?.element as Element, { button: 'right' });
+  await userEvent.click(screen.getByRole('menuitem', { name: 'Un-Lock', exact: true }));
   expect(editor.selectableItems).toHaveLength(1);
 });
 

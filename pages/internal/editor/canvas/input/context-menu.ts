@@ -22,8 +22,11 @@ export const contextMenuOperations = {
       const item = isMenuKey(event) ? this.selectedItems[0] : this.itemAt(event);
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);
+      const locked = !item && qz_main.IDEAMODE && this.itemAt(event, true);
+      const { label, icon } = canvasCommands.unlock;
+      const own: MenuItem[] = locked ? [{ label, icon, run: () => this.editManager.setLock([locked], false) }] : [];
       const isFree = !item || (!isGroup(item) && item.SECTION);
-      if (!isMenuKey(event)) return this.showComponentMenu(event, isFree ? this.canvas.toPage(event, this.SCALE) : null);
+      if (!isMenuKey(event)) return this.showComponentMenu(event, isFree ? this.canvas.toPage(event, this.SCALE) : null, own);
       event.preventDefault();
       this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...this.middleOfWork }));
     };
