@@ -128,7 +128,8 @@ interface Entry {
 /** The fields of a row under the names of its header. */
 function entryOf(header: Row, row: Row, nameColumn: number, others: Partial<Record<Meaning, number>> = {}): Entry {
   const fields = (['role', 'department', 'owner', 'url', 'status', 'note'] as const).flatMap((meaning) => {
-    const value = row[others[meaning] ?? findColumn(header, meaning)];
+    const column = others[meaning] ?? findColumn(header, meaning);
+    const value = column !== nameColumn && row[column];
     return value ? [[meaning, meaning === 'status' ? value.toLowerCase() : value]] : [];
   });
   const name = row[nameColumn] || row.find(Boolean) || '';
