@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { Stage } from '#editor/canvas/sheets/Stage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -122,3 +124,38 @@ test.each([
   const added = [await add(540), await add(700)];
   await expect.poll(() => added.map(isLightened)).toEqual([isLight, true]);
 });
+
+const blue = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><path fill="blue" d="M0 0h60v60H0"/></svg>')}`;
+const card = { id: 'a', title: 'A', coverType: 'image', coverFileID: 'a.png' };
+
+test.each([
+  ['QZ_Markdown2_ID', { markdowntext: 'One\n\n![A](a.png)\n\nTwo' }],
+  ['QZ_Kanban_ID', { kanbanData: encodeDocument({ columns: [{ id: 'a', title: 'A', cards: [card] }], settings: {} }) }],
+  [
+    'QZ_TreeDiagram_ID',
+    {
+      treeData: encodeDocument({
+        treeData: { nodeData: { id: 'a', name: 'A', root: true, children: [], image: blue, imageType: 'image' }, theme: 'default' },
+      }),
+    },
+  ],
+])('on a dark board a picture in %s is as blue as it was', async (type, values) => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const component = await editor.invokeComponent(type, 'new', 5000, 5000, { values: { ...values, esize: { width: 600, height: 300 } } });
+  await expect.poll(() => isLightened(component)).toBe(true);
+  const picture = () => component?.element.querySelector('img') as HTMLImageElement;
+  await expect.poll(picture).not.toBeNull();
+  Object.assign(picture(), { src: blue, hidden: false });
+  await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([0, 0, 255]);
+});
+
+/** As the screen shows it in the middle. */
+async function colorOf(element: Element): Promise<number[]> {
+  const base64 = await screen.screenshot({ element, save: false });
+  const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });
+  await picture.decode();
+  const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  pen.drawImage(picture, -picture.width / 2, -picture.height / 2);
+  return [...pen.getImageData(0, 0, 1, 1).data].slice(0, 3);
+}
