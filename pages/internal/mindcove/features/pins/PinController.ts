@@ -13,6 +13,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { MessageBox } from '#subjects/mentions/MessageBox.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { MediaPlayer } from './MediaPlayer.ts';
+import { ownPinOperations } from './own-pins.ts';
 import { type PinDialog, PinState } from './PinState.ts';
 import { placingOperations } from './placing.ts';
 import { Recorder } from './Recorder.ts';
@@ -20,7 +21,7 @@ import { viewOperations } from './views.ts';
 import { writingOperations } from './writing.ts';
 
 /** Opens the pins of a board, one at a time. */
-export class PinController extends withOperations(PinState, placingOperations, writingOperations, viewOperations) {
+export class PinController extends withOperations(PinState, placingOperations, ownPinOperations, writingOperations, viewOperations) {
   private readonly element = Object.assign(document.createElement('div'), {
     id: 'qzPinCommentDialog',
     className: 'qz-float pin-dialog',
@@ -89,19 +90,14 @@ export class PinController extends withOperations(PinState, placingOperations, w
   closeCommentDialog(): boolean {
     const { dialog, editor } = this;
     if (!dialog) return false;
-    const pin = this.currentComp ?? this.ownPins.get(dialog.cid);
+    const pin = this.currentComp ?? this.ownPins.get(dialog.cid)?.pin;
     this.dialog = null;
     dialog.end.abort();
     this.drafts.set(dialog.cid, dialog.box.text);
     if (this.element.contains(document.activeElement)) focusCanvas(this.element);
-    if (pin && this.ownPins.has(pin.cid) && !dialog.underWay) {
-      this.leftText = dialog.box.text;
-      this.ownPins.delete(pin.cid);
-      pin.onPage?.removeComponent(pin.eid);
-    }
-    const isLeft =
-      pin && !dialog.underWay && editor.EDITOR && (dialog.recorder ? pin.entries.length === 0 : pin.isOwnNew && !dialog.box.text.trim());
-    if (isLeft) {
+    const isLeft = pin && !dialog.underWay && (dialog.recorder ? pin.entries.length === 0 : pin.isOwnNew && !dialog.box.text.trim());
+    if (isLeft && this.ownPins.has(pin.cid)) this.dropOwnPin(pin);
+    else if (isLeft && editor.EDITOR) {
       QZ_ChangeManager.edit([pin], () => editor.removeComponent(pin));
       QZ_ChangeManager.delLastUndo();
       const { undo = [] } = editor.page ?? {};
@@ -119,7 +115,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
   }
 
   overCanvas(): unknown {
-    this.keepOwnPin();
+    this.showOwnPins();
     const { dialog, currentComp: pin, element, editor } = this;
     // A page that is fetched anew is empty for a moment, and whoever writes writes on.
     if (dialog && !pin && !editor.pageloaded && editor.page === dialog.page) return element;
@@ -133,21 +129,13 @@ export class PinController extends withOperations(PinState, placingOperations, w
     if (recording && !isWithheld) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
     void this.checkAuthors(pin);
     element.ariaLabel = pin.kindTitle;
-    // What a Reviewer writes in a pin of their own may come to another one.
-    element.dataset.about = this.ownPins.has(pin.cid) ? '' : pin.cid;
+    element.dataset.about = pin.cid;
     if (pin instanceof QZ_ReactionComp) render(this.reactionView(pin, dialog), element);
     if (pin instanceof ThreadPin) {
       pin.markSeen();
       render(this.threadView(pin, dialog), element);
     }
     return element;
-  }
-
-  /** A page that is fetched anew comes without the pin for which a Reviewer is writing. */
-  private keepOwnPin(): void {
-    const { page, pageloaded } = this.editor;
-    const own = this.ownPins.get(this.dialog?.cid ?? '');
-    if (own && !own.onPage && pageloaded && !this.currentComp) page?.place(own, page.childComponents.size());
   }
 
   private dialogOf(pin: Pin): PinDialog {

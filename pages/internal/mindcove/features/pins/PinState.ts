@@ -34,10 +34,8 @@ export class PinState {
   readonly drafts = new Map<string, string>();
   /** The step that has brought each new pin. */
   readonly steps = new WeakMap<Pin, QZ_UndoDAO>();
-  /** What was typed and not sent in a pin that is gone. */
-  leftText = '';
-  /** New pins of a Reviewer, which only this window has until something is posted on them. */
-  readonly ownPins = new Map<string, Pin>();
+  /** New pins of a Reviewer, with the id of their page. Only this window has them until something is posted there. */
+  readonly ownPins = new Map<string, { readonly pin: Pin; readonly page: string }>();
   filter: 'all' | 'unresolved' | 'resolved' = 'all';
 
   constructor(readonly editor: BoardController) {

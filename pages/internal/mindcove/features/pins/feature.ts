@@ -1,12 +1,13 @@
 import { nothing } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
+import { readStoredText } from '#common/utils/storage.ts';
 import { addressPart, writeAddress } from '#editor/canvas/view/address.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 import { aimPin } from './aiming.ts';
-import { isReviewing } from './reviewing.ts';
+import { begunKey, isReviewing } from './reviewing.ts';
 
 const controller = new Lazy('pinController', async () => (await import('./PinController.ts')).PinController);
 
@@ -44,6 +45,9 @@ export const pins: Feature<BoardController> = {
   },
   menus: {
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
+  },
+  joined(editor) {
+    if (isReviewing(editor) && readStoredText(begunKey(editor))) void controller.run((pins) => pins.restoreOwnPins())();
   },
   start(editor) {
     // By the time of the release a handle of the selection may lie under the pointer.

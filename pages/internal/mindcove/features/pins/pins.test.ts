@@ -142,7 +142,21 @@ test('a Reviewer pins a comment with a click that comes before the code, and wri
   expect(page.childComponents.size()).toBe(1);
   // The next click is for the board, also where the dialog has been.
   document.querySelector<HTMLElement>('[aria-label="Comment (C)"]')?.click();
-  expect([document.querySelector('.pin-dialog'), page.childComponents.size()]).toEqual([null, 0]);
+  expect([document.querySelector('.pin-dialog'), page.childComponents.size()]).toEqual([null, 1]);
+
+  await editor.viewPage(page, true, true);
+  await expect.poll(() => qz_main.pinController?.pins).toHaveLength(1);
+  const [pin] = qz_main.pinController?.pins ?? [];
+  await pin?.openEditor(editor);
+  expect(written()).toBe('Half a word');
+  await userEvent.keyboard('{Escape}');
+  page.removeComponent(pin?.eid ?? '');
+  qz_main.pinController?.ownPins.clear();
+  await qz_main.pinController?.restoreOwnPins();
+  expect(qz_main.pinController?.pins).toMatchObject([{ cid: pin?.cid, x: pin?.x, y: pin?.y }]);
+  await qz_main.pinController?.pins[0]?.openEditor(editor);
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}{Escape}');
+  expect(page.childComponents.size()).toBe(0);
 });
 
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {

@@ -38,13 +38,9 @@ export const placingOperations = {
     const toMiddle = isReaction ? 0 : pin.width / 2;
     const middle = { x: Math.round(x + toMiddle), y: Math.round(y - toMiddle) };
     if (editor.rights.mayAdd) editor.loadNewComponent(pin, middle.x, middle.y);
-    else this.placeOwnPin(pin, middle);
+    else this.placeOwnPin(pin, { x: middle.x - pin.width / 2, y: middle.y - pin.height / 2 });
     const isComment = !isReaction && !(pin instanceof MediaPin);
     if (pin instanceof MediaPin) QZ_ChangeManager.delLastUndo();
-    if (isComment) {
-      this.drafts.set(pin.cid, this.leftText);
-      this.leftText = '';
-    }
     this.showCommentDialog(pin);
     const step = editor.page?.undo.at(-1);
     if (isComment && step && editor.rights.mayAdd) this.steps.set(pin, step);
@@ -68,14 +64,6 @@ export const placingOperations = {
     void editor.saveProject();
     void this.tellWorkspace(pin, entry);
     return pin;
-  },
-
-  /** Nobody hears of it, and nothing is recorded. */
-  placeOwnPin(pin: Pin, { x, y }: Point): void {
-    const { page } = this.editor;
-    pin.ecoordinates = { x: x - pin.width / 2, y: y - pin.height / 2 };
-    this.ownPins.set(pin.cid, pin);
-    page?.place(pin, page.childComponents.size());
   },
 
   deletePin(pin: Pin): void {

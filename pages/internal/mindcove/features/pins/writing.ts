@@ -154,6 +154,7 @@ export const writingOperations = {
     const { pageid } = this.placeOf(pin);
     const entry = await QZ_FeedbackManager.addPin(user(), this.projectId, content, { pageid, cid, x, y });
     this.ownPins.delete(cid);
+    this.storeOwnPins();
     void this.tellWorkspace(pin, entry);
     return true;
   },
