@@ -38,7 +38,7 @@ test('who was invited before having an account joins in their own window, and li
   await shows(grace, 'Plan');
 
   await projects.addCollaborator(ada, 'Screens', 'grace@elsewhere.net', 'Reviewer');
-  await grace.getByPlaceholder('Search boards').fill(`${url}editor.jsp?projectid=Screens`);
+  await grace.getByPlaceholder('Search by name').fill(`${url}editor.jsp?projectid=Screens`);
   await shows(grace, 'Screens');
   expect(await once(hers.startAgain(['quazel://board/Plan']), 'exit')).toEqual([0, null]);
   await shows(grace, 'Plan');

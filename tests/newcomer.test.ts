@@ -99,7 +99,7 @@ test('the tour begins on the screen of a phone', async () => {
   await show(page, '9-tour');
 });
 
-test('a template takes the place of the first board, which goes to the trash', async () => {
+test('a template takes the place of the first board, of which nothing is left', async () => {
   const app = await startApplication({ isFirstStart: true });
   const page = await signUp(app);
   await page.getByRole('button', { name: 'Mobile banking' }).click();
@@ -111,6 +111,10 @@ test('a template takes the place of the first board, which goes to the trash', a
   await page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
   await page.locator('.qzWFCompCls').getByText('This month').waitFor();
   await expect.poll(() => titlesAside(page, 'private')).toEqual(['Mobile banking']);
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^Boards/ }).click();
+  await page.getByRole('button', { name: 'Trash' }).click();
+  await page.getByText('The trash is empty').waitFor();
 });
 
 test('a first board is shared with whom its owner says, and every kind of project is in reach', async () => {

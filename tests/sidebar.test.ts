@@ -111,7 +111,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
 
   await choose(research, 'Themes', 'Move to trash');
   await page.waitForURL((address) => address.searchParams.get('project') !== 'Themes');
-  await page.getByLabel('Search boards').fill('them');
+  await page.getByLabel('Search by name').fill('them');
   await page.locator('.is-trashed').hover();
   await keepPicture(page, 'search');
   await page.getByRole('button', { name: 'Restore Themes' }).click();
@@ -154,7 +154,7 @@ test('the rows beside the next board stay where they are first painted, wherever
   };
 
   expect(await open('space:Research', 'Journey')).toEqual(['Journey', 'Themes']);
-  await page.getByLabel('Search boards').fill('plan');
+  await page.getByLabel('Search by name').fill('plan');
   expect(await open('default', 'Plans')).toEqual(['Plans', 'Journey', 'Themes']);
   await page.getByRole('button', { name: 'Default space', exact: true }).click();
   expect(await open('recents', 'Themes')).toEqual(['Plans', 'Journey', 'Themes']);

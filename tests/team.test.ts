@@ -98,7 +98,7 @@ test.skipIf(whyNoNetwork)(
     await projects.savePage(user, { projectid: 'Plan', eid: 'first', name: 'First', data: pageXML([tile]) });
     await projects.addCollaborator(user, 'Plan', 'grace@example.test', 'Editor');
     await ada.getByRole('button', { name: 'Blank board' }).click();
-    await ada.getByPlaceholder('Search boards').fill(`https://${host}/board/Plan`);
+    await ada.getByPlaceholder('Search by name').fill(`https://${host}/board/Plan`);
     await shows(ada, 'Plan');
     await write(ada, 'Hello from Ada', 500, 300);
 

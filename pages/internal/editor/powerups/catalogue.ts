@@ -121,13 +121,16 @@ export default {
       ),
     ],
     Screens: [
-      kind(
-        'QZ_Wireframe_ID',
-        'Wireframe',
-        'power-up screen phone tablet desktop web page app mockup prototype ui widgets',
-        'M34.5 6.5h27v43h-27zM34.5 13.5h27M39 27.5h18M39 32.5h12',
-        'M39 17h18v7h-18zM39 38h18v6h-18z',
-      ),
+      {
+        ...kind(
+          'QZ_Wireframe_ID',
+          'Wireframe',
+          'power-up screen phone tablet desktop web page app mockup prototype ui widgets',
+          'M34.5 6.5h27v43h-27zM34.5 13.5h27M39 27.5h18M39 32.5h12',
+          'M39 17h18v7h-18zM39 38h18v6h-18z',
+        ),
+        role: 'Screens to draw',
+      },
     ],
     Applications: [
       {
@@ -148,6 +151,7 @@ export default {
           'M20.5 6.5h22v43h-22zM54.5 6.5h22v43h-22zM42.5 28h12M50 24l4.5 4-4.5 4',
           'M25 36h13v6h-13zM59 12h13v14h-13z',
         ),
+        role: 'Screens to click',
         o: true,
       },
     ],

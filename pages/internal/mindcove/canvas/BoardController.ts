@@ -14,7 +14,7 @@ import { InkOnDark } from './InkOnDark.ts';
 import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
-import { ViewportState } from './ViewportState.ts';
+import { type View, ViewportState } from './ViewportState.ts';
 import { enlarge, writingOperations } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
@@ -57,6 +57,7 @@ export class BoardController extends withOperations(
   pinQuickToolBar = wasPinned();
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
+  playedFrom: View | null = null;
   readonly viewportStateController = new ViewportState(this);
   readonly inkOnDark = new InkOnDark(this);
 

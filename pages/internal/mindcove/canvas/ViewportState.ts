@@ -2,7 +2,7 @@ import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** The zoom, and the place in the top left corner of the canvas. */
-type View = [scale: number, x: number, y: number];
+export type View = [scale: number, x: number, y: number];
 
 const settleTime = 300;
 
@@ -26,10 +26,21 @@ export class ViewportState {
   }
 
   save(): void {
-    const { page, editCompPage, SCALE, canvas } = this.editor;
+    const { page, editCompPage, canvas } = this.editor;
     if (this.editor.focusMode || page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
+    localStorage.setItem(this.key, JSON.stringify(this.view));
+  }
+
+  get view(): View {
     const { x, y } = this.editor.areaAround(0);
-    localStorage.setItem(this.key, JSON.stringify([SCALE, x, y] satisfies View));
+    return [this.editor.SCALE, x, y];
+  }
+
+  show([scale, x, y]: View): void {
+    const { editor } = this;
+    editor.zoomTo(scale);
+    const { width, height } = editor.areaAround(0);
+    editor.centerOn({ x: x + width / 2, y: y + height / 2 }, 'instant');
   }
 
   /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
@@ -40,14 +51,8 @@ export class ViewportState {
     this.shown = editor.page;
     editor.view?.renderNow();
     const view = readView(localStorage.getItem(this.key));
-    if (!view) {
-      editor.zoomFit();
-      return;
-    }
-    const [scale, x, y] = view;
-    editor.zoomTo(scale);
-    const { width, height } = editor.areaAround(0);
-    editor.centerOn({ x: x + width / 2, y: y + height / 2 });
+    if (view) this.show(view);
+    else editor.zoomFit();
   }
 
   private get key(): string {

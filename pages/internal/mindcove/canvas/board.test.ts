@@ -394,3 +394,15 @@ test('in play mode, and for who only looks, a click ticks a check box on the scr
     expect(task.isTicked).toBe(role === 'Owner');
   }
 });
+
+test('after Play one is where one was', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 4000, 3000));
+  editor.zoomTo(0.8);
+  editor.centerOn({ x: 300, y: 200 });
+  const { view } = editor.viewportStateController;
+  editor.enterPlayMode();
+  editor.zoomTo(1.5);
+  editor.centerOn({ x: 4000, y: 3000 });
+  editor.exitPlayMode();
+  expect(editor.viewportStateController.view).toEqual(view.map(near));
+});

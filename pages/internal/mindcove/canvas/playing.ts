@@ -14,17 +14,20 @@ export const playingOperations = {
       return;
     }
     this.playModeSelectedIds = this.selectedItems.map((item) => (isGroup(item) ? { group: item.GROUPID } : { cid: item.cid }));
+    this.playedFrom = this.viewportStateController.view;
     qz_main.drawController?.hideDrawMode();
     this.closeAllSettings();
     this.showPreview();
     this.syncPlayModeURL();
   },
 
-  /** What was selected before and still exists is selected again, unless `noselect`. */
+  /** The view is where it was before, and what was selected there and still exists is selected again, unless `noselect`. */
   exitPlayMode(noselect = false): void {
     if (!this.PLAYMODE) return;
     this.showEditor();
     this.syncPlayModeURL();
+    if (this.playedFrom) this.viewportStateController.show(this.playedFrom);
+    this.playedFrom = null;
     const held = noselect ? [] : this.playModeSelectedIds;
     this.playModeSelectedIds = [];
     const items = held.flatMap((id) => ('group' in id ? this.getLoadedGroupByID(id.group) : this.getComponentByCId(id.cid)) ?? []);

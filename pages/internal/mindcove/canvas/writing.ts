@@ -30,10 +30,10 @@ export const writingOperations = {
     return true;
   },
 
-  /** What somebody has written is gone on with, where the double click was or at its end. All of it is chosen, and a letter would take its place. */
+  /** What somebody has written is gone on with, where the double click was or at its end. The name of a frame stays chosen: it is renamed as a whole. */
   placeCaret(event?: MouseEvent): void {
     const { textEditor } = this;
-    if (!textEditor || !wordsOf(textEditor.component)) return;
+    if (!textEditor || textEditor.component.SECTION || !wordsOf(textEditor.component)) return;
     const clicked = event && document.caretPositionFromPoint(event.clientX, event.clientY);
     if (clicked && textEditor.field.contains(clicked.offsetNode)) getSelection()?.collapse(clicked.offsetNode, clicked.offset);
     else getSelection()?.collapseToEnd();

@@ -14,6 +14,8 @@ export interface QZ_ComponentItem {
   readonly l: string;
   /** What it is, where the label is a name. */
   readonly role?: string;
+  /** The kind that does what this one only draws. */
+  readonly draws?: string;
   /** Further words that find it. */
   readonly words?: string;
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */

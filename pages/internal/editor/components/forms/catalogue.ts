@@ -52,13 +52,16 @@ export default {
         line(43, 28, 10),
       ),
       kind('QZ_DateInput', 'Date input', 'date field picker', `${field}${card(65.5, 23.5, 9, 9, 1.5)}M65.5 26.5h9`, line(22, 28, 30)),
-      kind(
-        'QZ_Calendar',
-        'Calendar',
-        'month date picker',
-        card(26.5, 8.5, 43, 40),
-        `M29.5 8.5h37a3 3 0 0 1 3 3v7h-43v-7a3 3 0 0 1 3 -3z${days}`,
-      ),
+      {
+        ...kind(
+          'QZ_Calendar',
+          'Calendar',
+          'month date picker',
+          card(26.5, 8.5, 43, 40),
+          `M29.5 8.5h37a3 3 0 0 1 3 3v7h-43v-7a3 3 0 0 1 3 -3z${days}`,
+        ),
+        draws: 'QZ_Calendar_ID',
+      },
       kind('QZ_ColorPicker2', 'Colour picker', 'color swatch hex', card(21.5, 18.5, 53, 19), card(25, 22, 12, 12, 2) + line(42, 28, 24)),
       kind(
         'QZ_Captcha',

@@ -18,10 +18,18 @@ export default {
   groups: {
     Annotations: [
       { ...kind('QZ_Section', 'Section', 'frame area container slide', outline, line(25, 15, 20)), tags: ['frames'] },
-      { ...kind('QZ_DesignFrame_ID', 'Design frame', 'AI poster flyer post screen layout', design), tags: ['frames'] },
+      {
+        ...kind('QZ_DesignFrame_ID', 'Design frame', 'AI poster flyer post screen layout', design),
+        role: 'Layout by AI',
+        tags: ['frames'],
+      },
       { ...kind('QZ_MoodFrame_ID', 'Mood board', 'AI colours pictures fonts style moodboard', mood, swatches), tags: ['frames'] },
       { ...kind('QZ_WhiteboardFrame_ID', 'Whiteboard frame', 'AI sticky notes ideas columns', notes), tags: ['frames'] },
-      { ...kind('QZ_WireframeLite_ID', 'WireframeLite', 'AI wireframe screen phone app page', phone, fields), tags: ['frames'] },
+      {
+        ...kind('QZ_WireframeLite_ID', 'WireframeLite', 'AI wireframe screen phone app page', phone, fields),
+        role: 'One screen by AI',
+        tags: ['frames'],
+      },
       { ...kind('QZ_DiagramFrame', 'Diagram', 'AI flow chart architecture database messages', steps, ways), tags: ['frames'] },
     ],
   },

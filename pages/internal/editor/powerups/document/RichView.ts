@@ -17,7 +17,12 @@ export class RichView extends TreeView {
   /** The tree that the last source was read from: an unchanged one is not written anew. */
   private written: { readonly doc: Node; readonly source: string } | undefined;
 
-  constructor(source: string, offers: MoreOffers, hears: Hears) {
+  constructor(
+    source: string,
+    offers: MoreOffers,
+    hears: Hears,
+    readonly askLink: () => Promise<void>,
+  ) {
     super({ extensions, offers }, hears);
     this.follow(source);
   }

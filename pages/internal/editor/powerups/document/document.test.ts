@@ -198,10 +198,10 @@ test('what is put in leaves the selected words, and a link takes only these', as
   powerUp.inserting.emoji('🎉');
   text.commands.setTextSelection({ from: 8, to: 13 });
   const link = async (address: string) => {
-    const linked = powerUp.inserting.link();
+    await userEvent.keyboard('{Control>}k{/Control}');
     await page.getByRole('textbox', { name: 'Address' }).fill(address);
     await page.getByRole('button', { name: 'Save' }).click();
-    await linked;
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   };
   await link('example.com');
   await userEvent.keyboard('!');

@@ -8,7 +8,12 @@ import { selectionTools } from './writing-tools.ts';
 /** What one writes a document with. */
 export function openRichView(component: QZ_Document_ID, hears: Hears): RichView {
   const { editor } = component;
-  const view = new RichView(component.source, () => offersOf(component), hears);
+  const view = new RichView(
+    component.source,
+    () => offersOf(component),
+    hears,
+    () => component.inserting.link(),
+  );
   const end = new AbortController();
   const bar = new SelectionBar(
     view,

@@ -71,7 +71,6 @@ export class WrittenView extends TreeView {
     return this.source.placeIn(doc, place);
   }
 
-  /** The selected letters lead somewhere, or no more. */
   readonly askLink = async (): Promise<void> => {
     const { editor } = this;
     if (editor.isActive('link')) {

@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
+import { keyName } from '#common/utils/key-name.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
@@ -35,7 +36,7 @@ export abstract class TreeView implements OpenSurface {
         scrollMargin: barHeight,
         scrollThreshold: barHeight,
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
-        handleKeyDown: (view, event) => this.offers.press(event) || goToRowEnd(view, event),
+        handleKeyDown: (view, event) => this.offers.press(event) || this.pressLink(event) || goToRowEnd(view, event),
         // Without a text the editor would let the browser paste into a field of its own, far outside the canvas.
         handlePaste(_view, event) {
           const files = filesIn(event.clipboardData);
@@ -68,9 +69,17 @@ export abstract class TreeView implements OpenSurface {
     });
   }
 
+  /** The selected letters lead somewhere, or no more. */
+  abstract readonly askLink: () => Promise<void>;
   abstract read(hasSigns?: boolean): string;
   abstract follow(text: string): void;
   abstract insert(text: string): void;
+
+  private pressLink(event: KeyboardEvent): boolean {
+    const isLink = keyName(event) === 'Ctrl+k';
+    if (isLink) void this.askLink();
+    return isLink;
+  }
 
   /** Key by key, so that marks such as "# " become what they stand for. */
   type(text: string): void {

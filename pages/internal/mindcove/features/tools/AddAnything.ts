@@ -5,10 +5,9 @@ import { choice } from '#common/widgets/fields/choices.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import type { QZ_ComponentItem } from '#editor/components/base/family.ts';
-import { searchItems } from '#editor/features/palette/search-items.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { cards } from './cards.ts';
-import { groupNames, offeredComps } from './registry.ts';
+import { groupNames, offeredComps, searchComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';
 
 const own = 'QZ_Artifact_ID';
@@ -42,7 +41,7 @@ export class AddAnything {
 
   /** A search goes through all categories, and lists the best match first. */
   get shownComps(): readonly QZ_ComponentItem[] {
-    return this.search.trim() ? searchItems(this.search, offeredComps()) : offeredComps(this.lastCategory);
+    return this.search.trim() ? searchComps(this.search) : offeredComps(this.lastCategory);
   }
 
   /** What has the name that is looked for, and is no component, as the timer. */

@@ -1,12 +1,13 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_ComponentItem } from '#editor/components/base/family.ts';
 import { catalogue } from '#editor/features/palette/catalogue.ts';
+import { searchItems } from '#editor/features/palette/search-items.ts';
 
 /** The ending of the user names of our own staff, a setting of the deployment. */
 const staffSuffix: string = import.meta.env.VITE_STAFF_SUFFIX ?? '';
 
 /** What a board needs most stands before the controls of a wireframe. */
-const first = ['Annotations', 'Text and shapes', 'Lines and arrows'];
+const first = ['Annotations', 'Text and shapes', 'Lines and arrows', 'Planning'];
 
 /** The groups of the catalogue, in the order of a board. */
 export const groupNames: readonly string[] = [...new Set([...first, ...Object.keys(catalogue)])];
@@ -19,6 +20,12 @@ export const boardComponentRegistry: readonly QZ_ComponentItem[] = groupNames.fl
 /** What this window offers, with a tag or of all kinds. */
 export function offeredComps(tag?: string): QZ_ComponentItem[] {
   return boardComponentRegistry.filter((item) => (!tag || item.tags?.includes(tag)) && !skipComp(item));
+}
+
+/** The best match first. Who looks for a calendar on a board means one for events, and not the picture of a control. */
+export function searchComps(text: string): QZ_ComponentItem[] {
+  const found = searchItems(text, offeredComps());
+  return [...new Set(found.flatMap((item) => [found.find(({ n }) => n === item.draws) ?? item, item]))];
 }
 
 export function skipComp({ o: isOnlineOnly, staff }: QZ_ComponentItem, suffix = staffSuffix): boolean {

@@ -3,11 +3,10 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Section } from '#editor/components/sections/QZ_Section.ts';
-import { searchItems } from '#editor/features/palette/search-items.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { keyChip } from '../../window/tool-pill.ts';
-import { boardComponentRegistry, skipComp } from './registry.ts';
+import { searchComps, skipComp } from './registry.ts';
 
 const press = (name: string | RegExp) => screen.getByRole('button', { name, exact: true }).last().click();
 const openMenus = () => [...document.querySelectorAll('.board-menu')].map(({ ariaLabel }) => ariaLabel);
@@ -102,7 +101,8 @@ test.each([
   ['slides', 'QZ_Design_ID'],
   ['flyer', 'QZ_Design_ID'],
   ['word', 'QZ_Document_ID'],
-])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
+  ['calendar', 'QZ_Calendar_ID'],
+])('a search for “%s” finds %s first', (text, type) => expect(searchComps(text)[0]?.n).toBe(type));
 
 test('a section comes around what is selected, in one step', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 200, 10));

@@ -34,7 +34,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
   const isUnmatched = own.length + spaces.length === 0 && trash === nothing;
   return html`<div class="qzWSInner" @keydown=${(event: KeyboardEvent) => useKey(sidebar, event)}>
     <div class="qz-side-tools qz-line">
-      ${searchField('Search boards', { value: sidebar.search, write: (text) => sidebar.searchFor(text) })}
+      ${searchField('Search by name', { value: sidebar.search, write: (text) => sidebar.searchFor(text) })}
       <button class="qz-tool" aria-label="New board" @click=${() => sidebar.createBoard()}>${icon('plus')}</button>
       <button class="qz-tool" aria-label="New project…" data-tooltip aria-haspopup="dialog" @click=${() => sidebar.openCreateDialog()}>${icon('template')}</button>
     </div>
