@@ -24,7 +24,7 @@ function randomNumbers(start: number): () => number {
   };
 }
 
-/** The room of a board, which passes signals on in their order and loses some, and keeps what is stored. */
+/** The room of a board, which passes all on in its order but loses some signals, and keeps what is stored. */
 class Room {
   readonly windows = new Set<BoardWindow>();
   stored = '';
@@ -37,17 +37,27 @@ class Room {
     const text = JSON.stringify(data);
     for (const window of this.windows)
       if (window !== from && (to === '*' || to === window.username) && this.random() * 100 >= this.losing)
-        setTimeout(() => this.windows.has(window) && window.session.applyPeerSignal(from.username, JSON.parse(text), true), 2);
+        this.reach(window, () => window.session.applyPeerSignal(from.username, JSON.parse(text), true));
   }
 
   store(from: BoardWindow, text: string): void {
     this.stored = text;
     for (const window of this.windows)
       if (window !== from)
-        setTimeout(() => {
+        this.reach(window, () => {
           window.sessionData = text;
           window.session.readState();
-        }, 3);
+        });
+  }
+
+  /** That somebody has gone is heard after all that they have sent. */
+  tellPresence(): void {
+    for (const window of this.windows) this.reach(window, () => window.session.followPresence());
+  }
+
+  /** Timers of one length keep their order, however busy the machine is. */
+  private reach(window: BoardWindow, hear: () => void): void {
+    setTimeout(() => this.windows.has(window) && hear(), 2);
   }
 }
 
@@ -150,7 +160,7 @@ class BoardWindow implements Place, Engine, CodeWindow {
   crash(): void {
     this.room.windows.delete(this);
     this.machine.agents.leave(this);
-    for (const other of this.room.windows) other.session.followPresence();
+    this.room.tellPresence();
   }
 
   connect(): void {}
