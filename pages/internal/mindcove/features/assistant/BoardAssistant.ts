@@ -294,6 +294,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
       this.handoff.begin(handoff);
       return;
     }
+    this.handoff.isMaking = true;
     try {
       for (const call of functions) {
         // Places that were found are shown where somebody asked for them.
@@ -307,6 +308,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     } catch (error) {
       this.handoff.fail((error as Error).message);
     } finally {
+      this.handoff.isMaking = false;
       this.handoff.end(handoff);
     }
   }

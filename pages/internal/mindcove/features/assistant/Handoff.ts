@@ -7,6 +7,8 @@ const patience = 4000;
 
 /** What Veka has placed on the board for a request that came from the team chat. */
 export class Handoff {
+  /** What is being made now was asked for there, and is shown there. */
+  isMaking = false;
   private open: { readonly token: string; readonly cids: Set<string>; readonly problems: string[]; hasEnded: boolean } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 

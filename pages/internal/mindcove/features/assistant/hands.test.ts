@@ -236,6 +236,16 @@ test('what was made without a word about pictures is there at once, and is asked
   await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Go ahead and create it with images', imageChoice: true }), 30_000);
 });
 
+test('what is made for a request of the team chat leaves nothing in the conversation of whose window makes it', async () => {
+  const { page, assistant } = await open();
+  const list = { aitype: 'gencomp', comp: 'QZ_CheckList_ID', ...written.QZ_CheckList_ID };
+  const work = { name: 'work', result: { steps: [{ do: 'show', title: 'To do', kind: 'checklist', answer: list }] } };
+  await assistant.followHandoff({ handoff: 'one', state: 'start' });
+  await assistant.followHandoff({ handoff: 'one', state: 'end', functions: [work] as never });
+  expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_CheckList_ID');
+  expect(assistant.conversation.entries).toEqual([]);
+});
+
 test('with a question goes what was made before it, the newest first', async () => {
   const { ask, answer, page, assistant } = await open();
   const isDone = () => vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
