@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { PaintObject } from '#contract/paint-object.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -33,6 +34,17 @@ test('a hidden window paints a picture and a PDF file', async () => {
   const [picture, pdf] = [await app.ask(first, 'takePicture', id), await app.ask(first, 'printToPdf', {}, id)];
   expect(Buffer.from(picture).subarray(1, 4).toString()).toBe('PNG');
   expect(Buffer.from(pdf).subarray(0, 4).toString()).toBe('%PDF');
+});
+
+test('a page is measured in the fonts that boards have, though nothing else of this machine comes into it', async () => {
+  const app = await startApplication({ signedIn: true });
+  const widthIn = async (font: string) => {
+    const html = `<p style="font: 20px '${font}', monospace">Which boat would you like?</p>`;
+    const [, words] = JSON.parse(await app.ask(await app.page('dashboard'), 'htmlToPaintObjectsJson', html, 800)) as PaintObject[];
+    return Math.round(words?.container.textNodes?.[0]?.textBounds[0]?.bounds.width ?? 0);
+  };
+  const widths = [await widthIn('Inter'), await widthIn('Source Sans Pro'), await widthIn('No such font')];
+  expect(new Set(widths).size, String(widths)).toBe(3);
 });
 
 test('a shared value reaches every window', async () => {

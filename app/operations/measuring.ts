@@ -17,6 +17,7 @@ export async function measureHTML(shell: Shell, html: string, width = 1280): Pro
   const ending = setTimeout(() => void window.destroy().catch(console.error), longest);
   try {
     await window.whenTrue(`'measureHTML' in globalThis`);
+    await window.evaluate(`fetchFonts(${JSON.stringify(html)})`);
     await window.session.send('Network.enable');
     await window.session.send('Network.setBlockedURLs', { urls: ownAddresses });
     return String(await window.evaluate(`measureHTML(${JSON.stringify(html)}, ${Number(width)})`));

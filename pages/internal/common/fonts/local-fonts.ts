@@ -29,6 +29,8 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
+export const shippedFamilies: readonly string[] = Object.keys(sheets);
+
 /** For windows without a service: the first font of designs in every weight, and those that ready-made pieces are written in. */
 const spares: typeof sheets = {
   Anton: () => [import('@fontsource/anton/400.css')],

@@ -1,3 +1,6 @@
+import { faceRules, plainFamily } from '#common/fonts/face-rules.ts';
+import { loadFonts, shippedFamilies } from '#common/fonts/local-fonts.ts';
+import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
 import { measureElements } from '#common/measure-elements.ts';
 
 // Nobody sees this window. The main process has it measure a page that somebody else wrote.
@@ -5,7 +8,18 @@ import { measureElements } from '#common/measure-elements.ts';
 /** Pictures and fonts that take longer are left out. */
 const patience = 8000;
 
-Object.assign(globalThis, { measureHTML });
+Object.assign(globalThis, { measureHTML, fetchFonts });
+
+let fonts = '';
+
+/** The fonts that a page names, as boards have them: once it is here, nothing of this machine can be fetched any more. */
+export async function fetchFonts(html: string): Promise<void> {
+  const web = await fetchWebFamilies().catch(() => []);
+  const named = new Set([...shippedFamilies, ...web.map(({ family }) => family)].filter((family) => html.includes(family)));
+  await loadFonts([...named]);
+  const faces = [...document.fonts].filter(({ family, status }) => status === 'loaded' && named.has(plainFamily(family)));
+  fonts = (await faceRules(faces)).join('');
+}
 
 export async function measureHTML(html: string, width: number): Promise<string> {
   const frame = document.createElement('iframe');
@@ -20,6 +34,8 @@ export async function measureHTML(html: string, width: number): Promise<string> 
   await Promise.race([loaded, wait()]);
   const page = frame.contentDocument;
   if (!page) throw new Error('This page cannot be measured');
+  // Where it has faces of its own, those count.
+  page.head.prepend(Object.assign(page.createElement('style'), { textContent: fonts }));
   frame.style.height = `${page.documentElement.scrollHeight}px`;
   await Promise.race([page.fonts.ready, wait()]);
   const measured = JSON.stringify(measureElements(page));

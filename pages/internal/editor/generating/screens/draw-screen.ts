@@ -70,8 +70,7 @@ async function componentsIn(editor: EditorController, gdata: Envelope, width: nu
   const artwork = hasIcons && (await editor.use('artworkController'));
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
-  // Only who has measured the page elsewhere saw it in its web fonts.
-  const families = gdata.paintObjects ? await fetchWebFamilies().catch(() => []) : [];
+  const families = await fetchWebFamilies().catch(() => []);
   const webFonts = new Set(families.map(({ family }) => family));
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
   return componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons, webFonts });
