@@ -5,6 +5,7 @@ import type { Rework } from '#contract/ai/hands.ts';
 import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '#contract/ai/requests.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { tellStep } from '../components/base/converting.ts';
 import type { Renderable } from '../components/base/rendering.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
@@ -79,9 +80,8 @@ export const askingOperations = {
     this.checkCredits();
     const { page } = this.editor;
     return this.glowing(String(data.component ?? data.fromconvert ?? ''), async () => {
-      // How a screen is drawn is no matter of the model; who draws it reads the user's own words.
-      const words = aitype === 'genui' ? { prompt: withoutLook(data.prompt) } : {};
-      const answer = await this.askAI('aitool', { aitype, data: { ...data, ...words } }, `aitool:${aitype}`, signal);
+      const screen = aitype === 'genui' ? aboutScreen(this.editor, data) : {};
+      const answer = await this.askAI('aitool', { aitype, data: { ...data, ...screen } }, `aitool:${aitype}`, signal);
       return { ...answer, made: await this.showAnswer(answer, data, page) };
     });
   },
@@ -315,12 +315,18 @@ export const askingOperations = {
   },
 } satisfies ThisType<RoomController>;
 
+/** How a screen is drawn is no matter of the model; who draws it reads the user's own words. The model hears them as they are written. */
+function aboutScreen(
+  { fixedPageSize: modifyData }: Pick<EditorController, 'fixedPageSize'>,
+  { prompt, userPrompt }: Asked,
+): Partial<Asked> {
+  const words = withoutLook(String(userPrompt ?? prompt));
+  return { prompt: withoutLook(prompt).toLowerCase(), userPrompt: words, ...(modifyData && { modifyData }) };
+}
+
 /** Takes out the first of each word that asks for the hand-drawn look. */
-const withoutLook = (prompt: string) =>
-  ['sketchy', 'hand-drawn', 'handdrawn', 'rough'].reduce(
-    (left, word) => left.replace(new RegExp(`\\b${word}\\b`), ''),
-    prompt.toLowerCase(),
-  );
+const withoutLook = (words: string) =>
+  ['sketchy', 'hand-drawn', 'handdrawn', 'rough'].reduce((left, word) => left.replace(new RegExp(`\\b${word}\\b`, 'i'), ''), words);
 
 /** A component that shows itself how far its content is. */
 interface Noting {

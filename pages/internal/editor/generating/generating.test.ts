@@ -91,7 +91,7 @@ test('a service that names no request is understood, and looks are no matter of 
   const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
   const drawing = room.aiToolSync({ prompt: 'A Rough, hand-drawn way through a rough park' }, 'genui');
   await expect.poll(() => sent.length).toBe(2);
-  expect(sent[1]?.data.prompt).toBe('a ,  way through a rough park');
+  expect(sent[1]?.data).toMatchObject({ prompt: 'a ,  way through a rough park', userPrompt: 'A ,  way through a rough park' });
   room.handleMessage('', { cmd: 'gencompdata', sessionID: '', compid: 'chart', data: rain } as never);
   room.handleMessage('', { cmd: 'aitool', sessionID: '', aitype: 'genui', error: 'Enough' } as never);
   await asking;
