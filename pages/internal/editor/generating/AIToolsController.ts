@@ -113,8 +113,17 @@ export class AIToolsController {
   noteImportedComp(component: QZ_Component | null): void {
     if (!component) return;
     this.lastImported = component;
+    this.showLastSoon();
+  }
+
+  /** While the view still glides to the free place, the browser would add this way to that one. */
+  private showLastSoon(): void {
+    const { canvas } = this.editor;
+    const seen = () => `${canvas.holder.scrollLeft} ${canvas.holder.scrollTop}`;
+    const before = seen();
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
+      if (seen() !== before) return this.showLastSoon();
       const { lastImported } = this;
       this.lastImported = null;
       if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);

@@ -11,6 +11,7 @@ import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
 import { carryOut, type Shown } from '../../generating/carry-out.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
+import { roomFor } from '../../generating/place-freely.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { AssistantController } from './AssistantController.ts';
@@ -114,16 +115,16 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     );
   }
 
-  /** Puts an artifact where the user looks, with these words ready to be sent. False where none can be made. */
+  /** Puts an artifact where there is room, with these words ready to be sent. False where none can be made. */
   async buildSuggestedArtifact(brief: string): Promise<boolean> {
     const { editor } = this.assistant;
     if (qz_main.FILEMODE) {
       display_ActionIndicator('Artifacts are stored by the service, so they are not available in a local file.');
       return false;
     }
-    const { offsetXPos, offsetYPos } = (await editor.use('componentList'))?.getViewportCenterOffsets() ?? { offsetXPos: 0, offsetYPos: 0 };
+    const { page } = editor;
     const { width = 0, height = 0 } = (await editor.newComponent('QZ_Artifact_ID')) ?? {};
-    const [x, y] = [Math.round(offsetXPos - width / 2), Math.round(offsetYPos - height / 2)];
+    const { x, y } = page ? (await roomFor(editor, page))(width, height) : { x: 0, y: 0 };
     const artifact = await editor.invokeComponent('QZ_Artifact_ID', 'new', x, y);
     (artifact as { openGeneratePrompt?(text: string): void } | null)?.openGeneratePrompt?.(brief);
     return artifact !== null;
