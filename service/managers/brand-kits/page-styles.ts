@@ -1,5 +1,6 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
-import { type CssNode, parse, type Selector, walk } from 'css-tree';
+import { compile } from 'css-select';
+import { type CssNode, generate, parse, type Selector, walk } from 'css-tree';
 import { DomUtils } from 'htmlparser2';
 import { type Document, type Element, isElement } from './dom.ts';
 
@@ -14,11 +15,8 @@ export interface Look {
 
 type Variables = Record<string, string>;
 
-/** The parts of a selector between its spaces and arrows, the last one first. */
-type Compound = (element: Element) => boolean;
-
 interface Rule {
-  readonly compounds: readonly Compound[];
+  matches(element: Element): boolean;
   readonly weight: number;
   readonly declarations: readonly (readonly [property: string, value: string])[];
 }
@@ -124,7 +122,7 @@ class Rules {
     for (const selector of selectors) {
       const read = readSelector(selector);
       if (!read) continue;
-      const rule = { compounds: read.compounds, declarations, weight: read.weight * 1e6 + this.count++ };
+      const rule = { matches: read.matches, declarations, weight: read.weight * 1e6 + this.count++ };
       const known = this.byKey.get(read.key);
       if (known) known.push(rule);
       else this.byKey.set(read.key, [rule]);
@@ -134,7 +132,7 @@ class Rules {
   lookOf(element: Element, inherited: Inherited): Look & Inherited {
     const { id = '', class: classes = '', style = '' } = element.attribs;
     const keys = new Set(['*', element.name, `#${id}`, ...classes.split(/\s+/).map((name) => `.${name}`)]);
-    const found = [...keys].flatMap((key) => this.byKey.get(key) ?? []).filter(({ compounds }) => matches(element, compounds));
+    const found = [...keys].flatMap((key) => this.byKey.get(key) ?? []).filter(({ matches }) => matches(element));
     const own = style.split(';').map((part): [string, string] => [part.split(':')[0]?.trim() ?? '', part.replace(/^[^:]*:/, '').trim()]);
     const declared = [...found.sort((one, other) => one.weight - other.weight).flatMap(({ declarations }) => declarations), ...own];
     const variables: Variables = Object.create(inherited.variables);
@@ -156,61 +154,25 @@ class Rules {
 
 const isOfUse = (property: string) => property.startsWith('--') || /^(background|background-color|color|font|font-family)$/.test(property);
 
-/** Nothing for one that only counts while somebody points or types, or for a part that is no element. */
-function readSelector(selector: Selector): { compounds: Compound[]; key: string; weight: number } | undefined {
-  const compounds: Compound[] = [];
+/** Nothing for one that is a part of no element, or that only counts while somebody types. */
+function readSelector(selector: Selector): (Pick<Rule, 'matches'> & { key: string; weight: number }) | undefined {
   let [key, weight] = ['*', 0];
-  let tests: Compound[] = [];
-  const close = () => {
-    const all = tests;
-    compounds.unshift((element) => all.every((test) => test(element)));
-    tests = [];
-  };
   for (const node of selector.children.toArray()) {
-    if (node.type === 'Combinator') {
-      close();
-      key = '*';
-    } else if (node.type === 'ClassSelector') {
-      const { name } = node;
-      tests.push(({ attribs }) => ` ${attribs.class ?? ''} `.replaceAll(/\s/g, ' ').includes(` ${name} `));
-      if (!key.startsWith('#')) key = `.${name}`;
+    if (node.type === 'Combinator') key = '*';
+    else if (node.type === 'IdSelector') [key, weight] = [`#${node.name}`, weight + 10_000];
+    else if (node.type === 'TypeSelector') {
+      if (key === '*') key = node.name.toLowerCase();
+      weight += Number(node.name !== '*');
+    } else {
+      if (node.type === 'ClassSelector' && !key.startsWith('#')) key = `.${node.name}`;
       weight += 100;
-    } else if (node.type === 'IdSelector') {
-      const { name } = node;
-      tests.push(({ attribs }) => attribs.id === name);
-      key = `#${name}`;
-      weight += 10_000;
-    } else if (node.type === 'TypeSelector' && node.name !== '*') {
-      const name = node.name.toLowerCase();
-      tests.push((element) => element.name === name);
-      if (key === '*') key = name;
-      weight += 1;
-    } else if (node.type === 'AttributeSelector') {
-      const [name, wanted] = [node.name.name, node.value?.type === 'String' ? node.value.value : node.value?.name];
-      tests.push(({ attribs }) => name in attribs && (wanted === undefined || (attribs[name] ?? '').includes(wanted)));
-      weight += 100;
-    } else if (node.type === 'PseudoClassSelector') {
-      if (node.name === 'root') {
-        tests.push((element) => element.name === 'html');
-        key = 'html';
-        weight += 100;
-      } else if (!['first-child', 'last-child', 'link', 'any-link', 'not', 'enabled'].includes(node.name)) return undefined;
-    } else if (node.type === 'PseudoElementSelector') return undefined;
+    }
   }
-  close();
-  return { compounds, key, weight };
-}
-
-/** Whether the element is the last of these, and the others stand somewhere around it. */
-function matches(element: Element, [last, ...around]: readonly Compound[]): boolean {
-  if (!last?.(element)) return false;
-  let outer = element.parent;
-  for (const compound of around) {
-    while (outer && !(isElement(outer) && compound(outer))) outer = outer.parent;
-    if (!outer) return false;
-    outer = outer.parent;
+  try {
+    return { matches: compile<Element, Element>(generate(selector)), key, weight };
+  } catch {
+    return undefined;
   }
-  return true;
 }
 
 /** Puts the values of variables in, from the innermost outwards, and does the sums of colours. */

@@ -123,3 +123,17 @@ test('while the style sheets of a large page are read, others have their turn', 
   isOver = true;
   expect([turns > 3, looks.at(-1)?.color]).toEqual([true, 'red']);
 });
+
+test.each([
+  ['.button:not(.ghost)', ''],
+  ['.button:not(.wide)', 'red'],
+  ['main > .button', ''],
+  ['section > .button', 'red'],
+  ['p + .button', 'red'],
+  ['.button:hover', ''],
+  ['.button:focus', ''],
+  ['.button::before', ''],
+])('a rule for %s colours a button within a section %s', async (selector, color) => {
+  const page = `<style>${selector} { color: red }</style><main><section><p>Tea</p><a class="ghost button">Buy</a></section></main>`;
+  expect((await looksOf(parseShallow(page))).at(-1)?.color).toBe(color);
+});
