@@ -1,6 +1,7 @@
 import type { ArtifactFiles, ArtifactVersion } from '#contract/ai/agent-frames.ts';
 import type { AIAnswer, RequestData } from '#contract/ai/requests.ts';
 import type { Caller } from '../base/Caller.ts';
+import { inTurns } from '../base/one-at-a-time.ts';
 import { inTimeZone } from '../base/time-zone.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
@@ -83,7 +84,7 @@ export class Requests {
   readonly model = new Model();
   readonly credits: Credits;
   private readonly running = new Map<string, AbortController>();
-  private readonly turns = new Map<string, Turns>();
+  private readonly turns = new Map<string, ReturnType<typeof inTurns>>();
   private readonly together = new Together();
 
   constructor(private readonly service: Service) {
@@ -149,25 +150,8 @@ export class Requests {
 
   /** Starts the work once fewer of the user's requests run. */
   inTurn<Result>(username: string, work: () => Promise<Result>): Promise<Result> {
-    const turns = this.turns.get(username) ?? new Turns();
+    const turns = this.turns.get(username) ?? inTurns(mostAtOnce);
     this.turns.set(username, turns);
-    return turns.run(work);
-  }
-}
-
-class Turns {
-  private running = 0;
-  private readonly waiting: (() => void)[] = [];
-
-  async run<Result>(work: () => Promise<Result>): Promise<Result> {
-    if (this.running === mostAtOnce) await new Promise<void>((start) => this.waiting.push(start));
-    else this.running++;
-    try {
-      return await work();
-    } finally {
-      const next = this.waiting.shift();
-      if (next) next();
-      else this.running--;
-    }
+    return turns(work);
   }
 }

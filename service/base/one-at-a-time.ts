@@ -1,3 +1,4 @@
+import { AsyncResource } from 'node:async_hooks';
 import { Refusal } from '../Refusal.ts';
 
 interface Work {
@@ -43,7 +44,9 @@ export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINI
     new Promise((resolve, reject) => {
       const place = (waiting.findLast((other) => other.asker === asker)?.place ?? (isKnown ? -2 : -1)) + 1;
       const refuse = () => reject(new Refusal('The service has too much to do. Please try again in a minute.', 503));
-      waiting.push({ run: () => Promise.resolve().then(work).then(resolve, reject), refuse, asker, place });
+      // Whose turn it is runs it, and it still belongs to who has asked for it.
+      const own = AsyncResource.bind(work);
+      waiting.push({ run: () => Promise.resolve().then(own).then(resolve, reject), refuse, asker, place });
       if (running < mostAtOnce) void run();
       else if (waiting.length > mostWaiting) refuseOne();
     });
