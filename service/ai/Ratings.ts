@@ -19,33 +19,27 @@ export const generation = feedback.omit({ rating: true }).extend({ mode: text })
 export class Ratings {
   constructor(private readonly service: Service) {}
 
-  /** The project is the one whose room the window is in, whatever it names. */
-  take({ data: { caller, projectId } }: RoomSocket, { cid, comptype, surface, rating }: z.output<typeof feedback>): void {
-    caller.project(projectId, 'Editor');
-    this.service.database.run(
-      'INSERT OR REPLACE INTO aiRatings (username, projectId, cid, kind, surface, rating, time) VALUES (?, ?, ?, ?, ?, ?, ?)',
-      caller.user.username,
-      projectId,
-      cid,
-      comptype,
-      surface,
-      rating,
-      Date.now(),
-    );
+  take(socket: RoomSocket, rated: z.output<typeof feedback>): void {
+    this.store(socket, 'aiRatings', 'rating', rated.rating, rated);
   }
 
   /** Something was made, which nobody may ever rate. */
-  note({ data: { caller, projectId } }: RoomSocket, { cid, comptype, surface, mode }: z.output<typeof generation>): void {
+  note(socket: RoomSocket, made: z.output<typeof generation>): void {
+    this.store(socket, 'aiGenerations', 'mode', made.mode, made);
+  }
+
+  /** The project is the one whose room the window is in, whatever it names. */
+  private store(
+    { data: { caller, projectId } }: RoomSocket,
+    table: 'aiRatings' | 'aiGenerations',
+    column: 'rating' | 'mode',
+    value: string | number,
+    { cid, comptype, surface }: Pick<z.output<typeof feedback>, 'cid' | 'comptype' | 'surface'>,
+  ): void {
     caller.project(projectId, 'Editor');
     this.service.database.run(
-      'INSERT OR REPLACE INTO aiGenerations (username, projectId, cid, kind, surface, mode, time) VALUES (?, ?, ?, ?, ?, ?, ?)',
-      caller.user.username,
-      projectId,
-      cid,
-      comptype,
-      surface,
-      mode,
-      Date.now(),
+      `INSERT OR REPLACE INTO ${table} (username, projectId, cid, kind, surface, ${column}, time) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      ...[caller.user.username, projectId, cid, comptype, surface, value, Date.now()],
     );
   }
 }

@@ -2,6 +2,7 @@ import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { cellsIn, hearParts, inOneLine, type Part, tellParts, unmarked } from '../lines/parts.ts';
+import { textOfMarkup } from '../lines/text-lines.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import type { Lines } from '../writer.ts';
 import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
@@ -85,21 +86,14 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
   };
 }
 
-/** Without formats. */
 function textIn({ text }: Piece): string {
-  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)\b[^<>]*>/gi, '\n');
-  const decoded = lines.replaceAll(/<[^<>]*>/g, '').replaceAll(/&(?:#(x?)([\da-f]+)|(\w+));/gi, (entity, isHex, code, name) => {
-    const number = Number.parseInt(code, isHex ? 16 : 10);
-    return name ? (named[name] ?? entity) : number <= 0x10ffff ? String.fromCodePoint(number) : entity;
-  });
-  return decoded.trim();
+  return textOfMarkup(String(text ?? ''));
 }
-const named: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
 
 export const wordsOf = (piece: Piece): string => inOneLine(textIn(piece));
 
 /** What fills it; nothing where that is not seen. */
-function fillOf({ fc, ft }: Piece): string | undefined {
+export function fillOf({ fc, ft }: Piece = {}): string | undefined {
   return ft === 'none' ? undefined : hex.exec(String([fc].flat()[0] ?? ''))?.[0];
 }
 

@@ -3,8 +3,8 @@ import type { Piece } from './frame-lines.ts';
 export type Side = 'x' | 'y' | 'w' | 'h';
 export const sideOf = (piece: Piece | undefined, key: Side): number => Number(piece?.[key]) || 0;
 
-const footOf = (piece: Piece) => sideOf(piece, 'y') + sideOf(piece, 'h');
-const endOf = (piece: Piece) => sideOf(piece, 'x') + sideOf(piece, 'w');
+export const footOf = (piece: Piece) => sideOf(piece, 'y') + sideOf(piece, 'h');
+export const endOf = (piece: Piece) => sideOf(piece, 'x') + sideOf(piece, 'w');
 export const isNote = ({ t }: Piece): boolean => t === 'QZ_Note2';
 const isField = ({ t }: Piece) => /^QZ_(TextInput|TextArea|DateInput|Spinner)/.test(String(t));
 
@@ -47,7 +47,7 @@ export function insertPiece(pieces: Piece[], before: Piece, text: string): Piece
 }
 
 /** Lower than the foot of the bar at the top of a screen. */
-const barFoot = 64;
+export const barFoot = 64;
 
 /** One more in a menu, while there is room. */
 function menuEntry(pieces: readonly Piece[], before: Piece, text: string): Piece | undefined {

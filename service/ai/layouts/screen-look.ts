@@ -1,5 +1,6 @@
 import type { ScreenAnswer } from '#contract/ai/screen.ts';
-import { type Piece, piecesIn, wordsOf } from './frame-lines.ts';
+import { fillOf, type Piece, piecesIn, wordsOf } from './frame-lines.ts';
+import { barFoot, endOf, footOf, sideOf } from './insert-piece.ts';
 
 /** What the screens of one application share. */
 export interface ScreenLook {
@@ -29,29 +30,25 @@ interface Device {
 /** No frame for a screen is narrower. */
 const narrowest = 200;
 
-/** Lower than the bar at the top of a screen. */
-const barFoot = 64;
 const widestPhone = 600;
 
 /** Read from a screen as it lies on a board, with all that people have changed in it. */
 export function screenLookOf(layout: unknown): ScreenLook {
   const pieces = piecesIn(layout);
-  const side = (piece: Piece, key: string) => Number(piece[key]) || 0;
-  const width = Math.max(0, ...pieces.map((piece) => side(piece, 'x') + side(piece, 'w')));
+  const width = Math.max(0, ...pieces.map(endOf));
   const device = width <= widestPhone ? 'mobile' : 'desktop';
   const isBar = (piece: Piece) =>
-    !wordsOf(piece) && side(piece, 'y') <= 0 && side(piece, 'h') <= barFoot && side(piece, 'w') >= 0.95 * width;
+    !wordsOf(piece) && sideOf(piece, 'y') <= 0 && sideOf(piece, 'h') <= barFoot && sideOf(piece, 'w') >= 0.95 * width;
   const texts = pieces
-    .filter((piece) => piece.t === 'QZ_Text' && side(piece, 'y') + side(piece, 'h') <= barFoot)
-    .sort((one, other) => side(one, 'x') - side(other, 'x'))
+    .filter((piece) => piece.t === 'QZ_Text' && footOf(piece) <= barFoot)
+    .sort((one, other) => sideOf(one, 'x') - sideOf(other, 'x'))
     .map(wordsOf);
   const inBar = pieces.some(isBar) ? texts : [];
   const [brand = '', ...menu] = device === 'mobile' ? ['', ...inBar] : inBar;
-  const height = Math.max(0, ...pieces.map((piece) => side(piece, 'y') + side(piece, 'h')));
+  const height = Math.max(0, ...pieces.map(footOf));
   // A coloured head is no ground.
-  const covers = (piece: Piece) => side(piece, 'w') >= 0.95 * width && side(piece, 'h') >= height / 2;
+  const covers = (piece: Piece) => sideOf(piece, 'w') >= 0.95 * width && sideOf(piece, 'h') >= height / 2;
   const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && covers(piece));
-  return { device, brand, menu, ground: colourOf(ground), accent: colourOf(pieces.find(({ t }) => t === 'QZ_Button2')) };
+  const button = pieces.find(({ t }) => t === 'QZ_Button2');
+  return { device, brand, menu, ground: fillOf(ground), accent: fillOf(button) };
 }
-
-const colourOf = (piece?: Piece) => /^#[0-9a-f]{6}/i.exec(String([piece?.fc].flat()[0] ?? ''))?.[0];

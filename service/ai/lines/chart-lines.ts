@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import { colourIn } from '../pictures/colour-in.ts';
-import type { Line, Lines } from '../writer.ts';
+import type { Lines } from '../writer.ts';
 import { cells, readCells } from './cells.ts';
 import { cellsOfGrid, linesOfTable, tableOfLines } from './grid-lines.ts';
-import { WrongForm } from './lines.ts';
+import { lineOfAll, WrongForm } from './lines.ts';
 import { marked, unmarked } from './parts.ts';
 
 // The data of a chart as a table. Its stored rows are series; told are the labels, each with one value for each series: "May | 20 | 12".
@@ -28,12 +28,12 @@ export function chartLines(isTurned: boolean) {
     as: 'lines',
     read(present: unknown): Lines {
       const { heads, told } = gridOf(present);
-      const look = coloursIn(present).length > 0 ? [{ text: colourLine(present), of: ofColours }] : [];
-      return { title: String(Object(present).title ?? ''), lines: [...linesOfTable(heads, told), ...look] };
+      const lines = [...linesOfTable(heads, told), ...colours.tell(coloursIn(present).join(', '))];
+      return { title: String(Object(present).title ?? ''), lines };
     },
     write({ title, lines }: Lines, present: unknown) {
       const { isPie, head, heads, rows, told } = gridOf(present);
-      const table = lines.filter((line) => !isColours(line));
+      const { said, others: table } = colours.read(lines);
       const grid = tableOfLines(table, told);
       const fixed = isPie ? pieHead.length : 1;
       if (heads.some((name, at) => at < fixed && (grid.columns[at] !== at || grid.heads[at] !== name)))
@@ -50,7 +50,7 @@ export function chartLines(isTurned: boolean) {
       // What others have beside it keeps its colour, wherever it stands now.
       const coloured = isTurned && !isPie ? grid.columns.slice(1).map((from) => from && from - 1) : grid.rows;
       const kept = coloured.map((from) => (from === undefined ? null : (coloursIn(present)[from] ?? null)));
-      const chartColors = coloursSaid(lines, present) ?? kept;
+      const chartColors = coloursSaid(said, present) ?? kept;
       const isSame = isDeepStrictEqual(table, linesOfTable(heads, told));
       const data = isSame ? Object(present).data : (isTurned ? turned(written) : written).map((row) => row.join(',')).join('\n');
       return { generatedcharts: JSON.stringify({ title, data, ...(chartColors.some(Boolean) && { chartColors }) }) };
@@ -69,22 +69,15 @@ function numberIn(text: string): string {
   return text;
 }
 
-const colours = 'Colours: ';
-const ofColours = 'colours';
-const isColours = ({ of, text }: Line) => (of === undefined ? text.startsWith(colours) : of === ofColours);
+const colours = lineOfAll('Colours: ');
 const coloursIn = (present: unknown): readonly unknown[] => Object(present).colors ?? [];
-const colourLine = (present: unknown) => colours + coloursIn(present).join(', ');
 
 /** Those of a line that is new or says something else. */
-function coloursSaid(lines: readonly Line[], present: unknown): readonly unknown[] | undefined {
-  const said = lines.findLast(isColours)?.text;
-  if (said === undefined || said === colourLine(present)) return undefined;
-  return said
-    .replace(colours, '')
-    .split(/,\s*(?![^(]*\))/)
-    .map((text) => {
-      const colour = coloursIn(present).includes(text) ? text : colourIn(text);
-      if (!colour) throw new WrongForm(`“${text}” is no colour.`);
-      return colour;
-    });
+function coloursSaid(said: string | undefined, present: unknown): readonly unknown[] | undefined {
+  if (said === undefined || said === coloursIn(present).join(', ')) return undefined;
+  return said.split(/,\s*(?![^(]*\))/).map((text) => {
+    const colour = coloursIn(present).includes(text) ? text : colourIn(text);
+    if (!colour) throw new WrongForm(`“${text}” is no colour.`);
+    return colour;
+  });
 }

@@ -8,6 +8,19 @@ export class WrongForm extends Error {}
 export const numbered = ({ title, lines, isText }: Lines): string =>
   [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
 
+/** A line that says something of all others, as "Shades: Greens". */
+export function lineOfAll(mark: string) {
+  const isIt = ({ of, text }: Line) => (of === undefined ? text.startsWith(mark) : of === mark);
+  return {
+    /** Nothing where it would say nothing. */
+    tell: (said: string): Line[] => (said ? [{ text: mark + said, of: mark }] : []),
+    read: (lines: readonly Line[]) => ({
+      said: lines.findLast(isIt)?.text.replace(mark, '').trim(),
+      others: lines.filter((line) => !isIt(line)),
+    }),
+  };
+}
+
 export const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
 
 /** "> > Tickets" stands two levels below the root of a tree. */

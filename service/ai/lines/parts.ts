@@ -1,3 +1,4 @@
+import { colourIn } from '../pictures/colour-in.ts';
 import { WrongForm } from './lines.ts';
 
 /** One thing that a line says of what it stands for. */
@@ -10,6 +11,24 @@ export interface Part<Item> {
   say(item: Item): unknown;
   hear(item: Item, text: string): void;
 }
+
+/** What an item keeps as it is said. `as` is its name, or the form by which it is known. */
+export const textPart = <Item extends object>(key: keyof Item & string, as?: string | RegExp): Part<Item> => ({
+  ...(typeof as === 'string' ? { name: as } : as && { form: as }),
+  say: (item) => item[key],
+  hear: (item, text) => void Object.assign(item, { [key]: text }),
+});
+
+/** What is left out has the colour `none`. */
+export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none = ''): Part<Item> => ({
+  name,
+  say: (item) => item[key],
+  hear(item, text) {
+    const colour = colourIn(text);
+    if (text && !colour) throw new WrongForm(`“${name}: ${text}” has to be a colour like #e5484d.`);
+    Object.assign(item, { [key]: colour ?? none });
+  },
+});
 
 const between = ' | ';
 
@@ -55,6 +74,16 @@ export function hearParts<Item>(item: Item, line: string, parts: readonly Part<I
     if (text !== told.get(part)) part.hear(item, unmarked(words));
   }
 }
+
+/** How items with these parts are said in a line, and what becomes of one by its line. */
+export const wordingOf = <Item extends object>(parts: readonly Part<Item>[]) => ({
+  say: (item: Item): string => tellParts(item, parts),
+  hear(text: string, before?: Item): Item {
+    const item = { ...before } as Item;
+    hearParts(item, text, parts);
+    return item;
+  },
+});
 
 function readParts<Item>(
   line: string,

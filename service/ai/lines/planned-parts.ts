@@ -3,7 +3,7 @@ import { isRecord, recordsIn } from '#contract/plain-data.ts';
 import { dayNumber, readDay } from '#contract/powerups/days.ts';
 import type { Assignee, Label } from '#contract/powerups/planning.ts';
 import { WrongForm } from './lines.ts';
-import type { Part } from './parts.ts';
+import { type Part, textPart } from './parts.ts';
 
 // What the items of planning boards say, by the names that it has in an answer. A line says it in the same way.
 
@@ -11,13 +11,7 @@ export type Fields = Record<string, unknown>;
 export type FieldPart = Part<Fields>;
 
 /** Stands first in a line, without its name. */
-export const titlePart: FieldPart = { say: ({ title }) => title, hear: (item, title) => void Object.assign(item, { title }) };
-
-export const textPart = (name: string, field = name): FieldPart => ({
-  name,
-  say: (item) => item[field],
-  hear: (item, text) => void Object.assign(item, { [field]: text }),
-});
+export const titlePart: FieldPart = textPart('title');
 
 /** What is left out is as it is at first, which is nothing where `first` is empty. */
 export const choicePart = (name: string, field: string, choices: readonly string[], first = ''): FieldPart => ({
@@ -29,19 +23,10 @@ export const choicePart = (name: string, field: string, choices: readonly string
   },
 });
 
-export const colourPart = (name: string, field: string): FieldPart => ({
-  name,
-  say: (item) => item[field],
-  hear(item, text) {
-    if (text && !/^#[\da-f]{6}$/i.test(text)) throw new WrongForm(`“${name}: ${text}” has to be a colour like #e5484d.`);
-    item[field] = text;
-  },
-});
-
 const dayLength = 86_400_000;
 
 /** The day as an answer says it, like 2027-03-14. */
-export const toldDay = (stored: unknown): string => {
+const toldDay = (stored: unknown): string => {
   const day = readDay(stored);
   return day === undefined ? '' : new Date(day * dayLength).toISOString().slice(0, 10);
 };

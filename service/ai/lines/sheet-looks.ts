@@ -4,8 +4,8 @@ import { type CellStyle, changes, isBold, isUnderlined, type Sheet } from '#cont
 import { alignments, letterStyles } from '../forms/spreadsheet.ts';
 import type { Line } from '../writer.ts';
 import { WrongForm } from './lines.ts';
-import { hearParts, tellParts } from './parts.ts';
-import { choicePart, colourPart, type FieldPart, type Fields, itemsIn, listed, takeParts } from './planned-parts.ts';
+import { colourPart, hearParts, tellParts } from './parts.ts';
+import { choicePart, type FieldPart, type Fields, itemsIn, listed, takeParts } from './planned-parts.ts';
 
 // How the cells of a spreadsheet look, in lines such as "Look of B2:B9 | format: currency | currency: EUR".
 
@@ -29,8 +29,8 @@ const parts: readonly FieldPart[] = [
       look.letters = itemsIn(text);
     },
   },
-  colourPart('colour', 'color'),
-  colourPart('background', 'backgroundColor'),
+  colourPart('color'),
+  colourPart('backgroundColor', 'background'),
   choicePart('align', 'textAlign', alignments),
 ];
 export const lookNames = parts.map(({ name }) => name).join(', ');

@@ -1,8 +1,6 @@
 import { noAnswer } from './servers.ts';
 
 export const tooLong = 'This is too long for the model. Its server can be given a larger context.';
-export const tooSmall =
-  'This model holds too little at a time for work on a board. Take a larger one, or give its server a context of 16,000 tokens or more.';
 export const unusable = "The model's answer could not be used. Try again, or take a larger model.";
 /** A model that writes something else than was asked for says why, and the user reads that. */
 export const inPlaceOf = (said: string): string => said.trim().slice(0, 600) || unusable;

@@ -1,6 +1,7 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { type DescribedScene, lookOfScene, readVideo, sceneDur, sceneLayouts, secondsToSay } from '#contract/powerups/video.ts';
 import { addText, isText, type Text } from '../layouts/page-texts.ts';
+import { lineOfAll } from '../lines/lines.ts';
 import { cellsIn, marked, unmarked } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import type { Line, Lines } from '../writer.ts';
@@ -8,22 +9,21 @@ import type { Line, Lines } from '../writer.ts';
 // A model changes a video by its lines. Each scene has one, "Cake | From 3 pm | say: Come and have a piece!": what one reads, and what the
 // narrator says. The last line has the colour of the ground, and what stands out on it.
 
-const colours = 'Colours: ';
+const colours = lineOfAll('Colours: ');
 const say = 'say: ';
 
 export const aboutScenes = `Behind what one reads in a scene, with "|" between its texts, "say: …" is what the narrator says, and "ground: #…" the colour of that scene alone. A new one can also have "layout: …", one of ${sceneLayouts.join(', ')}, and "photo: …" for what a photo there shows. The last line has the colour of the ground and that of what stands out on it.`;
 
 const coloursOf = (scene: DesignPage) => {
   const { ground, accent } = lookOfScene(scene);
-  return `${colours}${ground} ${accent}`;
+  return `${ground} ${accent}`;
 };
-const isOfColours = ({ text, of }: Line) => of === colours || text.startsWith(colours);
 
 export function linesOfVideo(present: unknown): Lines {
   const { pages } = readVideo(structuredClone(present));
   const [first] = pages;
   const scenes = pages.map((scene): Line => ({ text: lineOf(scene, first), of: scene.id }));
-  return { title: String(Object(present).title ?? ''), lines: [...scenes, ...(first ? [{ text: coloursOf(first), of: colours }] : [])] };
+  return { title: String(Object(present).title ?? ''), lines: [...scenes, ...colours.tell(first ? coloursOf(first) : '')] };
 }
 
 function lineOf(scene: DesignPage, first: DesignPage | undefined): string {
@@ -43,18 +43,16 @@ export function changeVideo({ title, lines }: Lines, present: unknown): Record<s
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const [first] = before;
   const grounds: Record<string, string> = {};
-  const pages = lines
-    .filter((line) => !isOfColours(line))
-    .map(({ text, of }): DesignPage | DescribedScene => {
-      const scene = before.find(({ id }) => id === of);
-      if (!scene) return newScene(text);
-      if (text === lineOf(scene, first)) return scene;
-      const ground = colourIn(readScene(text, 'ground').wordsOf('ground'));
-      if (ground && ground !== ownGround(scene, first)) grounds[scene.id] = ground;
-      changeScene(scene, text);
-      return scene;
-    });
-  const said = lines.find(isOfColours)?.text;
+  const { said, others } = colours.read(lines);
+  const pages = others.map(({ text, of }): DesignPage | DescribedScene => {
+    const scene = before.find(({ id }) => id === of);
+    if (!scene) return newScene(text);
+    if (text === lineOf(scene, first)) return scene;
+    const ground = colourIn(readScene(text, 'ground').wordsOf('ground'));
+    if (ground && ground !== ownGround(scene, first)) grounds[scene.id] = ground;
+    changeScene(scene, text);
+    return scene;
+  });
   const look = first && lookOfScene(first);
   const [ground = look?.ground, accent = look?.accent] = said?.match(/#[0-9a-f]{6}\b/gi) ?? [];
   const repaint = first && said && said !== coloursOf(first) && { repaint: { ground, accent } };

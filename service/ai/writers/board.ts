@@ -1,9 +1,18 @@
 import { colord } from 'colord';
+import { z } from 'zod';
+import { name } from '#contract/ai/limits.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColourNames, noteColours } from '#contract/note-colours.ts';
-import { board } from '../forms/board.ts';
 import { readFrame, writeFrame } from '../layouts/frame-lines.ts';
 import { writer } from '../writer.ts';
+
+const note = z.union([name, z.object({ text: name, colour: z.enum(noteColourNames) })]);
+
+/** Notes in columns, as a model writes them for a whiteboard. A column without a name is a block of notes. */
+const board = z.object({
+  title: z.string(),
+  columns: z.array(z.object({ name: z.string(), notes: z.array(note) })).min(1),
+});
 
 const [width, height, gap, heading] = [180, 130, 20, 40];
 

@@ -6,12 +6,12 @@ import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, isKeptIn, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, tellParts } from '../lines/parts.ts';
+import { hearParts, tellParts, textPart } from '../lines/parts.ts';
 import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../lines/planned-parts.ts';
 import { writer } from '../writer.ts';
 
 const parts: readonly FieldPart[] = [
-  { say: ({ name }) => name, hear: (field, name) => void Object.assign(field, { name }) },
+  textPart('name'),
   choicePart('type', 'type', fieldTypes, 'text'),
   {
     name: 'options',

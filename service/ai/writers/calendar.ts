@@ -2,7 +2,8 @@ import { calendar, readSpan, type Span, spanInWords } from '#contract/ai/plannin
 import { calendarThemes } from '#contract/powerups/calendar.ts';
 import { dayOf, inTimeZone, momentAt, timeOf, timeZone } from '../../base/time-zone.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { choicePart, colourPart, type FieldPart, type Fields, peoplePart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { colourPart, textPart } from '../lines/parts.ts';
+import { choicePart, type FieldPart, type Fields, peoplePart, titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 const hour = 3_600_000;
@@ -59,10 +60,10 @@ export default planningWriter({
   parts: (everybody) => [
     titlePart,
     whenPart,
-    textPart('place', 'location'),
-    colourPart('colour', 'color'),
+    textPart('location', 'place'),
+    colourPart('color'),
     peoplePart('attendees', everybody),
-    textPart('description'),
+    textPart('description', 'description'),
   ],
   needs: ['when'],
   look: [choicePart('theme', 'theme', Object.keys(calendarThemes), 'default')],

@@ -7,10 +7,11 @@ import { aboutPages, linesOfPage, writePage } from '../layouts/design-lines.ts';
 import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
 import { layOutPoster } from '../layouts/poster.ts';
 import { piecesOfPoster } from '../layouts/poster-pieces.ts';
+import { lineOfAll } from '../lines/lines.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import { type Line, type Lines, writer } from '../writer.ts';
+import { type Lines, writer } from '../writer.ts';
 
-const ground = 'Background colour: ';
+const ground = lineOfAll('Background colour: ');
 
 /** All that lies on a page is a line, and so is its ground. */
 export default writer({
@@ -48,18 +49,14 @@ function read(present: unknown): Lines {
   const page = pageIn(present);
   const title = isRecord(present) ? String(present.title ?? '') : '';
   const { bg } = page;
-  return { title, lines: [...linesOfPage(page), ...(typeof bg === 'string' ? [{ text: ground + bg, of: ground }] : [])] };
+  return { title, lines: [...linesOfPage(page), ...ground.tell(typeof bg === 'string' ? bg : '')] };
 }
 
 function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const page = pageIn(present);
-  const isGround = ({ of, text }: Line) => of === ground || text.startsWith(ground);
-  const said = lines.find(isGround)?.text;
-  writePage(
-    page,
-    lines.filter((line) => !isGround(line)),
-  );
-  if (said && said !== ground + page.bg) page.bg = colourIn(said) ?? page.bg;
+  const { said, others } = ground.read(lines);
+  writePage(page, others);
+  if (said && said !== page.bg) page.bg = colourIn(said) ?? page.bg;
   const isRenamed = title !== read(present).title;
   return { generateddesign: JSON.stringify({ ...(isRenamed && { title }), page, isChanged: true }) };
 }

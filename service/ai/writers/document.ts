@@ -1,6 +1,13 @@
+import { z } from 'zod';
+import { name } from '#contract/ai/limits.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { document } from '../forms/document.ts';
 import { writer } from '../writer.ts';
+
+/** A document as a model writes it. */
+const document = z.object({
+  title: name,
+  sections: z.array(z.object({ heading: name, text: z.string().optional(), points: z.array(name).optional() })).min(1),
+});
 
 const element = (tag: string, text: string) => `<${tag}>${htmlEncode(text)}</${tag}>`;
 const list = (points: readonly string[] = []) =>

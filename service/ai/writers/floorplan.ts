@@ -1,17 +1,34 @@
-import type { z } from 'zod';
-import { changes, type FloorPlan, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
+import { z } from 'zod';
+import { name } from '#contract/ai/limits.ts';
+import { changes, type FloorPlan, MAX_ROOMS, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { furnish, furnitureInWords, furnitureNames } from '../floors/floor-furniture.ts';
 import { addRoom, layOutRooms, type Wish } from '../floors/floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floors/floor-remove.ts';
 import { resizeRoom } from '../floors/floor-resize.ts';
-import { floorPlan } from '../forms/floorplan.ts';
-import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { lineOfAll, WrongForm } from '../lines/lines.ts';
+import { colourPart, hearParts, type Part, tellParts, textPart } from '../lines/parts.ts';
 import { type Lines, writer } from '../writer.ts';
 
-const ofLook = 'look';
-const look = 'Look: ';
+/** A floor plan as a model writes it: which rooms there are, and how large. Where they lie is worked out, and where in them their furniture stands. */
+const floorPlan = z.object({
+  title: z.string(),
+  rooms: z
+    .array(
+      z.object({
+        name,
+        type: z.enum(ROOM_TYPES.map(({ id }) => id)),
+        area: z.number().min(1).describe('in square metres'),
+        /** What stands in it, each thing by its name. */
+        furniture: z.array(name).optional(),
+      }),
+    )
+    .min(1)
+    .max(MAX_ROOMS),
+  /** "marker" is drawn by hand. */
+  look: z.enum(['soft', 'blueprint', 'marker']).optional(),
+});
+
+const look = lineOfAll('Look: ');
 
 /** The model says which rooms there are, how large, and what stands in them; where all of it lies, and their doors and windows, follow from that. */
 export default writer({
@@ -59,7 +76,7 @@ type Said = Pick<Wish, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'> 
 
 /** As in "Kitchen | kitchen | 12 m² | furniture: Stove, Fridge | note: Gas". */
 const parts: readonly Part<Said>[] = [
-  { say: ({ label }) => label, hear: (room, label) => void Object.assign(room, { label }) },
+  textPart('label'),
   {
     form: new RegExp(`^(?:${ROOM_TYPES.map(({ id }) => id).join('|')})$`),
     say: ({ type }) => type,
@@ -70,9 +87,9 @@ const parts: readonly Part<Said>[] = [
     say: ({ area }) => `${area} m²`,
     hear: (room, text) => void Object.assign(room, text && { area: Number.parseFloat(text) }),
   },
-  { name: 'furniture', say: ({ furniture }) => furniture, hear: (room, furniture) => void Object.assign(room, { furniture }) },
-  { name: 'note', say: ({ note }) => note, hear: (room, note) => void Object.assign(room, { note }) },
-  { name: 'colour', say: ({ fill }) => fill, hear: (room, text) => void Object.assign(room, { fill: colourIn(text) }) },
+  textPart('furniture', 'furniture'),
+  textPart('note', 'note'),
+  colourPart('fill'),
 ];
 
 const saidOf = (plan: FloorPlan, room: Room): Said => ({ ...room, area: areaOf(room), furniture: furnitureInWords(plan, room) });
@@ -80,13 +97,12 @@ const saidOf = (plan: FloorPlan, room: Room): Said => ({ ...room, area: areaOf(r
 function read(present: unknown): Lines {
   const { title, plan, theme } = planIn(present);
   const rooms = plan.rooms.map((room) => ({ text: tellParts(saidOf(plan, room), parts), of: room.id }));
-  return { title, lines: [...rooms, ...(theme ? [{ text: look + theme, of: ofLook }] : [])] };
+  return { title, lines: [...rooms, ...look.tell(theme)] };
 }
 
 function write({ title, lines: all }: Lines, present: unknown): Record<string, unknown> {
   const { title: name, plan, theme } = planIn(present);
-  const lines = all.filter(({ of, text }) => of !== ofLook && !text.startsWith(look));
-  const said = all.find((line) => !lines.includes(line))?.text.slice(look.length);
+  const { said, others: lines } = look.read(all);
   const stays = new Set(lines.map(({ of }) => of));
   const gone = plan.rooms.filter(({ id }) => !stays.has(id));
   // New ones come where others go.
@@ -110,7 +126,7 @@ function write({ title, lines: all }: Lines, present: unknown): Record<string, u
       continue;
     }
     if (type !== known.type) changes.settype(plan, { id: known.id, type });
-    Object.assign(known, { label, ...(note !== known.note && { note }), ...(fill !== known.fill && { fill }) });
+    Object.assign(known, { label, ...(note !== known.note && { note }), ...(fill !== known.fill && { fill: fill || undefined }) });
     if (wish.area !== area) resizeRoom(plan, known, wish.area);
     if (furniture !== before?.furniture) furnished.push([known, furniture]);
   }

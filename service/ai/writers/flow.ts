@@ -1,32 +1,22 @@
 import { flow } from '#contract/ai/diagrams.ts';
 import { type DiagramNode, type Figure, readDiagram } from '#contract/diagram.ts';
-import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../lines/diagram-lines.ts';
+import { aboutDiagrams, diagramOfLines, linesOfDiagram } from '../lines/diagram-lines.ts';
 import { diagramReply } from '../lines/diagrams.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
 type Step = { -readonly [Field in keyof DiagramNode]: DiagramNode[Field] };
 
 /** As in "Is it paid? | question | colour: #e5484d". */
-const parts: readonly Part<Step>[] = [
-  { say: ({ text }) => text, hear: (step, text) => void Object.assign(step, { text }) },
+const words = wordingOf<Step>([
+  textPart('text'),
   {
     form: /^(?:step|question|end)$/,
     say: ({ figure }) => (figure === 'step' ? '' : figure),
     hear: (step, figure) => void Object.assign(step, { figure: (figure || 'step') as Figure }),
   },
-  { name: 'colour', say: ({ color }) => color, hear: (step, text) => void Object.assign(step, { color: colourIn(text) }) },
-];
-
-const words: Words = {
-  say: (step) => tellParts(step, parts),
-  hear(text, before) {
-    const step = { ...before };
-    hearParts(step, text, parts);
-    return step;
-  },
-};
+  colourPart('color'),
+]);
 
 export default writer({
   asked: ['genflow'],

@@ -1,8 +1,8 @@
 import { gantt } from '#contract/ai/planning.ts';
 import { readDay, storedDay } from '#contract/powerups/days.ts';
+import { colourPart, textPart } from '../lines/parts.ts';
 import {
   choicePart,
-  colourPart,
   commentsPart,
   dayPart,
   type Fields,
@@ -10,7 +10,6 @@ import {
   peoplePart,
   priorityPart,
   progressPart,
-  textPart,
   titlePart,
 } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
@@ -25,7 +24,7 @@ export default planningWriter({
   answers: gantt,
   given: ({ groups, ...chart }) => ({ ...chart, entries: groups.map(({ tasks, ...group }) => ({ ...group, cards: tasks })) }),
   list: 'columns',
-  group: { parts: [titlePart, colourPart('colour', 'color')], first: (index) => ({ color: colors[index % colors.length] }) },
+  group: { parts: [titlePart, colourPart('color')], first: (index) => ({ color: colors[index % colors.length] }) },
   parts: (everybody) => [
     titlePart,
     dayPart('start', 'startDate', (day) => ({ startDate: stored(day) })),
@@ -34,7 +33,7 @@ export default planningWriter({
     priorityPart,
     peoplePart('assignees', everybody),
     labelsPart,
-    textPart('description'),
+    textPart('description', 'description'),
     commentsPart,
   ],
   first: { progress: 0 },

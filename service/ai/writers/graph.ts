@@ -1,31 +1,22 @@
 import { knowledgeGraph, onePerPair, repeatedPairs } from '#contract/ai/topics.ts';
 import type { Diagram, DiagramNode } from '#contract/diagram.ts';
 import { type KnowledgeGraph, readGraph } from '#contract/powerups/knowledge-graph.ts';
-import { aboutDiagrams, diagramOfLines, linesOfDiagram, type Words } from '../lines/diagram-lines.ts';
+import { aboutDiagrams, diagramOfLines, linesOfDiagram } from '../lines/diagram-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { textPart, wordingOf } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
-type Topic = DiagramNode & { weight: number };
+type Topic = DiagramNode & { weight?: number };
 
 /** As in "Espresso | 5". */
-const parts: readonly Part<Topic>[] = [
-  { say: ({ text }) => text, hear: (topic, text) => void Object.assign(topic, { text }) },
+const words = wordingOf<Topic>([
+  textPart('text'),
   {
     form: /^[1-8]$/,
     say: ({ weight }) => weight,
     hear: (topic, weight) => void Object.assign(topic, weight && { weight: Number(weight) }),
   },
-];
-
-const words: Words = {
-  say: (topic) => tellParts(topic as Topic, parts),
-  hear(text, before) {
-    const topic = { weight: 3, ...before };
-    hearParts(topic, text, parts);
-    return topic;
-  },
-};
+]);
 
 /** A graph has no title but its largest topic. */
 const titleOf = ({ nodes }: KnowledgeGraph) => nodes.toSorted((one, other) => other.weight - one.weight)[0];
@@ -60,7 +51,7 @@ export default writer({
       if (repeatedPairs(linkDataArray) > repeatedPairs(graph.edges)) throw new WrongForm(onePerPair);
       const first = titleOf(graph);
       const ids = new Map(nodeDataArray.map(({ key }) => [key, graph.nodes.some(({ id }) => id === key) ? key : crypto.randomUUID()]));
-      const nodes = (nodeDataArray as Topic[]).map(({ key, text, weight }) => {
+      const nodes = (nodeDataArray as Topic[]).map(({ key, text, weight = 3 }) => {
         const isTitle = key === first?.id && text === first.label;
         return { ...graph.nodes.find(({ id }) => id === key), id: ids.get(key) ?? key, label: isTitle ? title : text, weight };
       });

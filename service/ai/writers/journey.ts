@@ -17,8 +17,8 @@ import { asMarkup, firstGraph, firstLevels } from '#contract/powerups/journey-st
 import { readPack } from '../../stock/artwork/sources.ts';
 import { feelings, journey } from '../forms/journey.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { cellsIn, hearParts, marked, type Part, tellParts, unmarked } from '../lines/parts.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { cellsIn, colourPart, hearParts, marked, type Part, tellParts, textPart, unmarked } from '../lines/parts.ts';
+import { textOfMarkup } from '../lines/text-lines.ts';
 import { type Line, writer } from '../writer.ts';
 
 /** What a line stands for, by ids: a stage, what meets it in a row, or a row. */
@@ -140,15 +140,12 @@ export default writer({
   },
 });
 
-const stageParts: readonly Part<Stage>[] = [
-  { say: ({ stage }) => stage, hear: (each, stage) => void Object.assign(each, { stage }) },
-  { name: 'colour', say: ({ color }) => color, hear: (each, text) => void Object.assign(each, { color: colourIn(text) ?? each.color }) },
-];
+const colour = colourPart<{ color?: string | undefined }>('color');
+/** Stages and rows always have one. */
+const keptColour = { ...colour, hear: (item: object, text: string) => void (text && colour.hear(item, text)) };
 
-const rowParts: readonly Part<Section>[] = [
-  { say: ({ name }) => name, hear: (row, name) => void Object.assign(row, { name }) },
-  { name: 'colour', say: ({ color }) => color, hear: (row, text) => void Object.assign(row, { color: colourIn(text) ?? row.color }) },
-];
+const stageParts: readonly Part<Stage>[] = [textPart('stage'), keptColour];
+const rowParts: readonly Part<Section>[] = [textPart('name'), keptColour];
 
 function newStage(map: Journey): Stage {
   changes.addstage(map);
@@ -178,10 +175,7 @@ function wordsOf(section: Section, stageId: string): string {
   const cell = section.items[stageId];
   if (section.type === 'graph') return marked(labelsOf(section)[levelOf(section, cell)]);
   if (section.type === 'icon') return (cell?.icons ?? []).map(({ label }) => marked(label)).join(' | ');
-  const text = contentOf(cell)
-    .replaceAll(/<\/(?:p|li|h\d)>|<br\s*\/?>/g, '\n')
-    .replaceAll(/<[^<>]*>/g, '');
-  return marked(text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&nbsp;', ' ').replaceAll('&amp;', '&'));
+  return marked(textOfMarkup(contentOf(cell)));
 }
 
 const cellsOf = ({ type }: Section, words: string): string[] => (type === 'icon' ? cellsIn(words) : [words]).map(unmarked).filter(Boolean);

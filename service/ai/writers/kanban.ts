@@ -1,6 +1,7 @@
 import { kanban } from '#contract/ai/planning.ts';
 import { firstFontColor } from '#contract/powerups/kanban.ts';
-import { colourPart, commentsPart, dayPart, labelsPart, peoplePart, priorityPart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { colourPart, textPart } from '../lines/parts.ts';
+import { commentsPart, dayPart, labelsPart, peoplePart, priorityPart, titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 const colors = ['#607d8b', '#2196f3', '#4caf50', '#ff9800', '#9c27b0', '#e91e63'];
@@ -11,7 +12,7 @@ export default planningWriter({
   given: ({ columns, ...board }) => ({ ...board, entries: columns }),
   list: 'columns',
   group: {
-    parts: [titlePart, colourPart('colour', 'color')],
+    parts: [titlePart, colourPart('color')],
     first: (index) => ({ color: colors[index % colors.length], fontColor: firstFontColor }),
   },
   parts: (everybody) => [
@@ -20,13 +21,13 @@ export default planningWriter({
     priorityPart,
     peoplePart('assignees', everybody),
     labelsPart,
-    textPart('description'),
+    textPart('description', 'description'),
     commentsPart,
   ],
   look: [
-    colourPart('background', 'bgColor'),
-    colourPart('text', 'fontColor'),
-    colourPart('lists', 'listColor'),
-    colourPart('listText', 'listFontColor'),
+    colourPart('bgColor', 'background'),
+    colourPart('fontColor', 'text'),
+    colourPart('listColor', 'lists'),
+    colourPart('listFontColor', 'listText'),
   ],
 });

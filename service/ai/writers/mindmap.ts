@@ -3,38 +3,22 @@ import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
-import { type TreeNode, treeLines, treeOf, type Wording } from '../lines/tree-lines.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
+import { type TreeNode, treeLines, treeOf } from '../lines/tree-lines.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
 import { writer } from '../writer.ts';
 
-type Fields = Record<string, unknown>;
-
 /** As in "Honey | 🍯 | colour: #c4930f | link: https://example.org". */
-const parts: readonly Part<Fields>[] = [
-  { say: ({ topic }) => topic, hear: (node, topic) => void Object.assign(node, { topic }) },
+const wording = wordingOf<Record<string, unknown>>([
+  textPart('topic'),
   {
     form: isEmoji,
     say: ({ icons }) => (Array.isArray(icons) ? icons.join('') : ''),
     hear: (node, icon) => void Object.assign(node, { icons: icon ? [icon] : [] }),
   },
-  {
-    name: 'colour',
-    say: ({ branchColor }) => branchColor,
-    hear: (node, text) => void Object.assign(node, { branchColor: colourIn(text) }),
-  },
-  { name: 'link', say: ({ hyperLink }) => hyperLink, hear: (node, hyperLink) => void Object.assign(node, { hyperLink }) },
-];
-
-const wording: Wording = {
-  say: (node) => tellParts(node, parts),
-  hear(text, before) {
-    const node = { ...before };
-    hearParts(node, text, parts);
-    return node;
-  },
-};
+  colourPart('branchColor'),
+  textPart('hyperLink', 'link'),
+]);
 
 export default writer({
   asked: ['QZ_MindMap_ID'],

@@ -1,9 +1,24 @@
+import { z } from 'zod';
+import { hex } from '#contract/ai/colors.ts';
+import { name } from '#contract/ai/limits.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { mood } from '../forms/mood.ts';
 import { fitLogo, logoOn } from '../layouts/brand.ts';
 import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
 import { logoPiece, pictureSlot } from '../layouts/poster-pieces.ts';
 import { writer } from '../writer.ts';
+
+/** A mood board as a model writes it. Where all of it stands follows from the frame. */
+const mood = z.object({
+  title: name,
+  /** How it feels. */
+  words: z.array(name),
+  /** What each photo shows. */
+  photos: z.array(name).min(1),
+  colours: z.array(hex).min(1),
+  /** The names of fonts, for headings and for running text. */
+  heading: name,
+  text: name,
+});
 
 const gap = 16;
 

@@ -1,12 +1,13 @@
 import { regionMap } from '#contract/ai/maps.ts';
 import { nearestRamp, RAMPS } from '#contract/powerups/region-colors.ts';
 import { type NewRegion, type Region, type RegionMap, readRegionMap } from '#contract/powerups/region-map.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { lineOfAll } from '../lines/lines.ts';
+import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, writer } from '../writer.ts';
 
 /** As in "Peru | 120 | category: Team West". */
-const parts: readonly Part<Partial<Region>>[] = [
+const wording = wordingOf<Partial<Region>>([
   {
     say: ({ name }) => name,
     hear(region, name) {
@@ -23,16 +24,12 @@ const parts: readonly Part<Partial<Region>>[] = [
       else delete region.value;
     },
   },
-  { name: 'category', say: ({ category }) => category, hear: (region, category) => void Object.assign(region, { category }) },
-  {
-    name: 'description',
-    say: ({ description }) => description,
-    hear: (region, description) => void Object.assign(region, { description }),
-  },
-  { name: 'colour', say: ({ color }) => color, hear: (region, text) => void Object.assign(region, { color: colourIn(text) }) },
-];
+  textPart('category', 'category'),
+  textPart('description', 'description'),
+  colourPart('color'),
+]);
 
-const shades = 'Shades: ';
+const shades = lineOfAll('Shades: ');
 
 export default writer({
   asked: ['QZ_MapRegions_ID'],
@@ -54,22 +51,15 @@ export default writer({
     as: 'lines',
     read(present) {
       const { title, paletteColor, regions } = readPresent(present);
-      const lines = regions.map((region): Line => ({ text: tellParts(region, parts), of: region }));
-      return { title, lines: [...lines, { text: shades + (paletteColor || 'none'), of: shades }] };
+      const lines = regions.map((region): Line => ({ text: wording.say(region), of: region }));
+      return { title, lines: [...lines, ...shades.tell(paletteColor || 'none')] };
     },
     hint: () =>
       `Behind a region can stand its value, a number without a unit, and "category: …", "description: …", "colour: #…". The last line says from what the colours of the values are made: ${Object.keys(RAMPS).join(', ')}, or a colour.`,
     write({ title, lines }, present) {
       const map = readPresent(present);
-      const isShades = ({ of, text }: Line) => of === shades || text.startsWith(shades);
-      const regions = lines
-        .filter((line) => !isShades(line))
-        .map(({ text, of }) => {
-          const region: Partial<Region> = { ...(of as Region | undefined) };
-          hearParts(region, text, parts);
-          return region;
-        });
-      const said = lines.find(isShades)?.text.slice(shades.length).trim() ?? '';
+      const { said = '', others } = shades.read(lines);
+      const regions = others.map(({ text, of }) => wording.hear(text, of as Region | undefined));
       const wanted = said === (map.paletteColor || 'none') ? undefined : rampFor(said);
       return answer({ ...map, title, regions, isChanged: true, ...(wanted && { shades: wanted }) });
     },

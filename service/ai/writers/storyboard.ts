@@ -11,7 +11,7 @@ import {
   type Storyboard,
 } from '#contract/powerups/storyboard.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
+import { hearParts, type Part, tellParts, textPart } from '../lines/parts.ts';
 import { type Line, writer } from '../writer.ts';
 
 type List = EntryList | 'frames';
@@ -102,12 +102,7 @@ const idOf = (board: Storyboard, list: EntryList, wanted: string | undefined) =>
 
 /** What a line says, as in "The find | Ida pulls out a letter | character: Ida | scene: Post office". */
 function partsOf(list: List, board: Storyboard, before = board): readonly Part<Frame | Entry>[] {
-  const key = list === 'frames' ? 'title' : 'name';
-  const words: readonly Part<Frame | Entry>[] = [
-    { say: (item) => Reflect.get(item, key), hear: (item, text) => void Object.assign(item, { [key]: text }) },
-    { say: ({ description }) => description, hear: (item, description) => void Object.assign(item, { description }) },
-  ];
-  if (list !== 'frames') return words;
+  if (list !== 'frames') return [textPart<Entry>('name'), textPart<Entry>('description')] as Part<Frame | Entry>[];
   // Whoever gets another name in the same answer is still called by the old one in all frames.
   const named = (name: string, of: EntryList, field: 'characterId' | 'customSceneId'): Part<Frame> => ({
     name,
@@ -126,7 +121,11 @@ function partsOf(list: List, board: Storyboard, before = board): readonly Part<F
       hear: (frame, text) => void Object.assign(frame, { metadata: { ...frame.metadata, [id]: text } }),
     }),
   );
-  return [...words, named('character', 'characters', 'characterId'), named('scene', 'customScenes', 'customSceneId'), ...own] as Part<
-    Frame | Entry
-  >[];
+  return [
+    textPart<Frame>('title'),
+    textPart<Frame>('description'),
+    named('character', 'characters', 'characterId'),
+    named('scene', 'customScenes', 'customSceneId'),
+    ...own,
+  ] as Part<Frame | Entry>[];
 }

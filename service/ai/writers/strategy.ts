@@ -2,8 +2,7 @@ import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
 import { firstColor, lineStyles, radiusOf, type Shape } from '#contract/powerups/strategy-shapes.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
 import { type Line, writer } from '../writer.ts';
 
@@ -21,7 +20,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const { title, shapes } = readStrategyMap(structuredClone(present));
-      return { title, lines: shapes.map((shape) => ({ text: lineOf(shape), of: shape })) };
+      return { title, lines: shapes.map((shape) => ({ text: wording.say(shape), of: shape })) };
     },
     hint: () =>
       `A new line begins with what it is, "${kinds.join('", "')}", and its label, as in "arrow | Way home | places: Oslo, Norway; Rome, Italy". "places: …" also puts elsewhere what is there. Behind these can stand "radius: 60 km", "colour: #…", an emoji for a marker, and ${lineStyles.join(', ')}.`,
@@ -39,9 +38,9 @@ const shapeFor = ({ kind, label, places, radius, colour = firstColor, line, emoj
 });
 
 /** As in "circle | Harbour | places: Rotterdam, Netherlands | radius: 60 km | colour: #e5484d". */
-const parts: readonly Part<Named>[] = [
+const wording = wordingOf<Named>([
   { say: ({ type }) => type, hear: () => {} },
-  { say: ({ label }) => label, hear: (shape, label) => void Object.assign(shape, { label }) },
+  textPart('label'),
   {
     name: 'places',
     say: ({ places }) => (places ?? []).join('; '),
@@ -55,25 +54,22 @@ const parts: readonly Part<Named>[] = [
     say: (shape) => (shape.type === 'circle' ? `${Number(radiusOf(shape).toFixed(2))} km` : ''),
     hear: (shape, text) => void Object.assign(shape, text && { radiusKm: Number.parseFloat(text) }),
   },
-  { name: 'colour', say: ({ color }) => color, hear: (shape, text) => void Object.assign(shape, { color: colourIn(text) ?? firstColor }) },
+  colourPart('color', 'colour', firstColor),
   {
     form: new RegExp(`^(?:${lineStyles.join('|')})$`),
     say: ({ dash }) => dash,
     hear: (shape, dash) => void Object.assign(shape, { dash: dash || null }),
   },
-  { form: isEmoji, say: ({ emoji }) => emoji, hear: (shape, emoji) => void Object.assign(shape, { emoji }) },
-];
-
-const lineOf = (shape: Shape) => tellParts<Named>(shape, parts);
+  textPart('emoji', isEmoji),
+]);
 
 /** Only what the line says otherwise is written. */
 function changedShape({ text, of }: Line): object {
   const before = of as Shape | undefined;
-  if (before && lineOf(before) === text) return before;
+  if (before && wording.say(before) === text) return before;
   const type = before?.type ?? kinds.find((kind) => text.startsWith(`${kind} |`));
   if (!type) throw new WrongForm(`“${text}” does not begin with what it is: ${kinds.join(', ')}.`);
-  const shape: Named = { ...(before ?? { type, color: firstColor }) };
-  hearParts(shape, text, parts);
+  const shape = wording.hear(text, before ?? { type, color: firstColor });
   if (!before && !shape.places) throw new WrongForm(`“${text}” says no places.`);
   return shape;
 }

@@ -1,6 +1,7 @@
 import { swimlane } from '#contract/ai/planning.ts';
 import { newLane } from '#contract/powerups/swimlane.ts';
-import { colourPart, titlePart } from '../lines/planned-parts.ts';
+import { colourPart } from '../lines/parts.ts';
+import { titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 export default planningWriter({
@@ -9,7 +10,7 @@ export default planningWriter({
   hasTitle: false,
   given: ({ lanes, look }) => ({ entries: lanes, look }),
   list: 'rows',
-  parts: () => [titlePart, colourPart('colour', 'color')],
+  parts: () => [titlePart, colourPart('color')],
   first: newLane,
-  look: [colourPart('lines', 'borderColor'), colourPart('text', 'fontColor')],
+  look: [colourPart('borderColor', 'lines'), colourPart('fontColor', 'text')],
 });

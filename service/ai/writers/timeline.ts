@@ -1,5 +1,6 @@
 import { timeline } from '#contract/ai/planning.ts';
-import { choicePart, colourPart, textPart, titlePart } from '../lines/planned-parts.ts';
+import { colourPart, textPart } from '../lines/parts.ts';
+import { choicePart, titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 export default planningWriter({
@@ -7,11 +8,11 @@ export default planningWriter({
   answers: timeline,
   given: ({ events, ...line }) => ({ ...line, entries: events }),
   list: 'events',
-  parts: () => [titlePart, textPart('date'), textPart('label', 'labelValue'), textPart('description')],
+  parts: () => [titlePart, textPart('date', 'date'), textPart('labelValue', 'label'), textPart('description', 'description')],
   look: [
     choicePart('layout', 'layout', ['horizontal', 'vertical'], 'horizontal'),
     choicePart('theme', 'theme', ['light', 'dark', 'transparent'], 'light'),
-    colourPart('accent', 'accentColor'),
+    colourPart('accentColor', 'accent'),
     choicePart('shows', 'labelType', ['date', 'label'], 'date'),
   ],
 });

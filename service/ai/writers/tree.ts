@@ -1,11 +1,40 @@
+import { z } from 'zod';
+import { hex } from '#contract/ai/colors.ts';
+import { name } from '#contract/ai/limits.ts';
 import { recordsIn } from '#contract/plain-data.ts';
-import { type Flavour, flavourOf, statusOf } from '#contract/powerups/tree-flavours.ts';
-import { type TreeNodeAnswer, tree } from '../forms/tree.ts';
+import { type Flavour, flavourOf, flavours, statusOf } from '#contract/powerups/tree-flavours.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts } from '../lines/parts.ts';
-import { type TreeNode, treeLines, treeOf, type Wording } from '../lines/tree-lines.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
+import { type TreeNode, treeLines, treeOf } from '../lines/tree-lines.ts';
 import { writer } from '../writer.ts';
+
+const statuses = Object.values<Flavour>(flavours).flatMap((flavour) => Object.keys(flavour.statuses)) as [string, ...string[]];
+const text = z.string().optional();
+
+const node = z
+  .object({
+    name,
+    role: text,
+    department: text,
+    /** Who does a task. */
+    owner: text,
+    url: text,
+    /** Whatever has no field of its own. */
+    note: text,
+    status: z.enum(statuses).optional(),
+    colour: hex.optional(),
+    /** Parts of a page. */
+    sections: z.array(name).optional(),
+    get below() {
+      return z.array(node).optional();
+    },
+  })
+  .meta({ id: 'node' });
+
+/** A tree as a model writes it. */
+const tree = z.object({ title: z.string(), kind: z.enum(['people', 'work', 'pages']), root: node });
+
+type TreeNodeAnswer = z.output<typeof node>;
 
 /** What each kind of tree is called in a document. */
 const kinds = { people: 'orgchart', work: 'wbs', pages: 'sitemap' } as const;
@@ -29,7 +58,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const { type, title, tree } = Object(present);
-      return { title: String(title ?? ''), lines: treeLines(tree, wordingOf(type)) };
+      return { title: String(title ?? ''), lines: treeLines(tree, wordingFor(type)) };
     },
     hint(present) {
       const flavour = flavourOf(Object(present).type);
@@ -38,7 +67,7 @@ export default writer({
     },
     write({ title, lines }, present) {
       const { type, tree } = Object(present);
-      return { generatedtree: JSON.stringify({ title, designType: type, nodeData: treeOf(lines, wordingOf(type)) ?? tree }) };
+      return { generatedtree: JSON.stringify({ title, designType: type, nodeData: treeOf(lines, wordingFor(type)) ?? tree }) };
     },
   },
 });
@@ -47,32 +76,13 @@ const newSection = (name: string) => ({ id: crypto.randomUUID(), name, backgroun
 
 const labelsOf = ({ statuses }: Flavour) => Object.values(statuses).map(({ label }) => label);
 
-/** As in "Tickets | url: /visit/tickets | status: In review | sections: Prices, Groups". */
-function wordingOf(key: unknown): Wording {
-  const parts = partsOf(flavourOf(key));
-  return {
-    say: (node) => tellParts(node, parts),
-    hear(text, node) {
-      const item = { ...node };
-      hearParts(item, text, parts);
-      return item;
-    },
-  };
-}
-
-type Fields = Record<string, unknown>;
-
-/** All that its panel offers. */
-function partsOf(flavour: Flavour): readonly Part<Fields>[] {
-  const field = (name: string, key = name): Part<Fields> => ({
-    name,
-    say: (node) => node[key],
-    hear: (node, text) => void Object.assign(node, { [key]: text }),
-  });
-  return [
-    { ...field('name'), name: undefined },
-    ...['role', 'department', 'owner', 'url', 'note'].map((name) => field(name)),
-    { ...field('colour', 'backgroundColor'), hear: (node, text) => void Object.assign(node, { backgroundColor: colourIn(text) ?? '' }) },
+/** All that its panel offers, as in "Tickets | url: /visit/tickets | status: In review | sections: Prices, Groups". */
+function wordingFor(key: unknown) {
+  const flavour = flavourOf(key);
+  return wordingOf<Record<string, unknown>>([
+    textPart('name'),
+    ...['role', 'department', 'owner', 'url', 'note'].map((name) => textPart<Record<string, unknown>>(name, name)),
+    colourPart('backgroundColor'),
     {
       name: 'status',
       say: ({ status }) => statusOf(flavour, String(status))?.label,
@@ -97,7 +107,7 @@ function partsOf(flavour: Flavour): readonly Part<Fields>[] {
         });
       },
     },
-  ];
+  ]);
 }
 
 const isSameText = (one: string | undefined, other: string) => one?.toLowerCase() === other.trim().toLowerCase();

@@ -1,11 +1,43 @@
-import { preset } from '#contract/powerups/design/presets.ts';
-import type { DescribedScene, VideoLook } from '#contract/powerups/video.ts';
-import { video } from '../forms/video.ts';
+import { z } from 'zod';
+import { hex } from '#contract/ai/colors.ts';
+import { name } from '#contract/ai/limits.ts';
+import { preset, VIDEO_PRESETS } from '#contract/powerups/design/presets.ts';
+import { type DescribedScene, sceneLayouts, type VideoLook } from '#contract/powerups/video.ts';
+import { shownMap } from '../forms/design.ts';
 import { type Brand, logoOn } from '../layouts/brand.ts';
 import { mapOf } from '../layouts/shown-map.ts';
 import { emojiFor } from '../pictures/emoji-for.ts';
 import { aboutScenes, changeVideo, linesOfVideo } from '../video/change-video.ts';
 import { writer } from '../writer.ts';
+
+const scene = z.object({
+  layout: z.enum(['title', ...sceneLayouts, 'end']),
+  /** What one reads in large letters. */
+  heading: name,
+  lines: z.array(z.string()),
+  /** What the narrator says. */
+  say: z.string(),
+  /** What a photo for it shows. */
+  photo: z.string().optional(),
+  /** The English name of an emoji that stands there until there is a photo. */
+  emoji: z.string().optional(),
+  map: shownMap.optional(),
+  /** At the end: what a QR code says. */
+  code: z.string().optional(),
+});
+
+/** A video as a model writes it: where all of it stands and how it moves follows from the layouts. */
+const video = z.object({
+  title: z.string(),
+  /** Where the user names one. */
+  format: z.enum(VIDEO_PRESETS.map(({ key }) => key) as [string, ...string[]]).optional(),
+  /** The ground, and what stands out on it. */
+  ground: hex,
+  accent: hex,
+  /** What its music is like; empty for none. */
+  music: z.string(),
+  scenes: z.array(scene).min(1),
+});
 
 /** A new video is described, and the window arranges it. In a present one each scene is a line, and all but its words stays untouched. */
 export default writer({

@@ -1,12 +1,12 @@
 import { offeredWidgets, type ScreenStep, type ToldScreen, type WidgetWords, wireframe } from '#contract/ai/wireframe.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../layouts/brand.ts';
-import { WrongForm } from '../lines/lines.ts';
+import { lineOfAll, WrongForm } from '../lines/lines.ts';
 import { cellsIn, marked, unmarked } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import { type Line, type Lines, writer } from '../writer.ts';
 
-const accent = 'Accent colour: ';
+const accent = lineOfAll('Accent colour: ');
 
 /** A window places the widgets, which knows how large words are. */
 export default writer({
@@ -28,9 +28,9 @@ export default writer({
 type Told = ToldScreen['widgets'][number];
 
 function read(present: unknown): Lines {
-  const { title = '', accentColor: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
+  const { title = '', accentColor = '', widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
   const lines: Line[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget.id }));
-  return { title, lines: [...lines, ...(color ? [{ text: accent + color, of: accent }] : [])] };
+  return { title, lines: [...lines, ...accent.tell(accentColor)] };
 }
 
 /** As in "input: Phone | 0151 2345", and with a colour of its own "button: Delete | colour: #c62828". */
@@ -51,13 +51,9 @@ function readLine(line: string, known: Told | undefined): WidgetWords & { readon
 function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { title: before, widgets, accentColor } = present as ToldScreen;
   const steps: ScreenStep[] = [];
+  const { said, others } = accent.read(lines);
   let after: string | undefined;
-  for (const { text, of, hasMoved } of lines) {
-    if (of === accent || text.startsWith(accent)) {
-      const color = text === accent + accentColor ? undefined : colourIn(text.slice(accent.length));
-      if (color) steps.push({ do: 'style', color });
-      continue;
-    }
+  for (const { text, of, hasMoved } of others) {
     const known = widgets.find(({ id }) => id === of);
     const id = known?.id ?? crypto.randomUUID();
     if (!known || lineOf(known) !== text) {
@@ -70,6 +66,8 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     if (hasMoved) steps.push({ do: 'move', id, after });
     after = id;
   }
+  const color = said === accentColor ? undefined : colourIn(said ?? '');
+  if (color) steps.push({ do: 'style', color });
   const stays = new Set(lines.map(({ of }) => of));
   for (const { id } of widgets) if (!stays.has(id)) steps.push({ do: 'remove', id });
   return { generatedwireframe: JSON.stringify({ ...(title !== before && { title }), steps }) };
