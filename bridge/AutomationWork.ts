@@ -48,7 +48,7 @@ export class AutomationWork {
 
   private async write({ id, schema, ...asked }: Omit<AgentWork, 'username'>): Promise<Done> {
     try {
-      const { answer } = await this.model.fill(z.fromJSONSchema(JSON.parse(schema)), { ...asked, signal: this.life.signal } as never);
+      const answer = await this.model.fill(z.fromJSONSchema(JSON.parse(schema)), { ...asked, signal: this.life.signal } as never);
       return { id, answer: JSON.stringify(answer) };
     } catch (error) {
       return { id, error: sentenceOf(error as Error) };

@@ -46,6 +46,12 @@ const tools: Readonly<Record<string, BoardTool>> = {
     shape: z.object({}),
     run: tellAll,
   }),
+  convert_component: tool({
+    description: 'Has something else made of what a thing holds, beside it. Without "to" it says what that can be.',
+    label: 'Converting',
+    shape: z.object({ id: z.int(), to: z.string().default(''), wish: z.string().default('').describe('What else to mind') }),
+    run: async (turn, { id, to, wish: words }) => turn.board.call('convert', { cid: await cidOf(turn, id), to, words }, turn.signal),
+  }),
   make_artifact: tool({
     description:
       'Makes an artifact, a small application that the team uses on the board, from the files that you write. Called without files it says how one is written, or with an id what is stored there. With "merge" the files that you leave out stay as they are.',

@@ -37,7 +37,7 @@ export class CommandModel extends Model {
     return this.context();
   }
 
-  override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
+  override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<Answer> {
     const { instructions, examples = [], signal, pictures = [] } = request;
     const shown = examples.map((example) => `${withContent(example)}\n\n${JSON.stringify(example.answer)}`);
     const form = `Answer with JSON of this schema and nothing else. Use no tools.\n${JSON.stringify(z.toJSONSchema(shape))}`;
@@ -47,10 +47,10 @@ export class CommandModel extends Model {
     return this.withPictures(pictures, async (files) => {
       const said = await this.say(prompt + files, signal);
       const first = check(shape, unfenced(said));
-      if ('answer' in first) return { answer: first.answer, tokens: 0 };
+      if ('answer' in first) return first.answer;
       const again = `${prompt}${files}\n\nYou have answered this, which cannot be used:\n${said}\n\n${first.reason.slice(0, 500)}`;
       const second = check(shape, unfenced(await this.say(again, signal)));
-      if ('answer' in second) return { answer: second.answer, tokens: 0 };
+      if ('answer' in second) return second.answer;
       throw new Refusal(unusable);
     });
   }

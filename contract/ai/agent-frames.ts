@@ -60,6 +60,8 @@ const toolFrames = [
   z.object({ t: z.literal('make'), id, boardTitle: text, items: z.array(item.extend({ withPictures: flag })).min(1) }),
   /** Changes what is there, and adds to it. */
   z.object({ t: z.literal('work'), id, steps: z.custom<readonly WorkStep[]>(Array.isArray) }),
+  /** Has something else made of what a component holds. Without `to` the board only says what it can be. */
+  z.object({ t: z.literal('convert'), id, cid: text, to: text, words: text }),
   /** Has the service keep an application that the agent has written: a new one, or with `merge` some files of one that is there. */
   z.object({
     t: z.literal('artifact'),

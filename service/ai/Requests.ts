@@ -60,14 +60,11 @@ export interface AgentAsking extends Request {
 }
 
 /** What an agent has the board do. Each refuses where that cannot be had. */
-export interface Desk extends PictureDesk {
+export interface Desk {
   readArtifact(version: ArtifactVersion): Promise<ArtifactFiles>;
   /** Answers the fields of its tile. */
   storeArtifact(stored: { version: ArtifactVersion; merge: boolean; files: ArtifactFiles }): Promise<Record<string, unknown>>;
-}
-
-/** What the board does with pictures for an agent. */
-export interface PictureDesk {
+  /** Refuses where no pictures can be drawn. */
   require(): void;
   /** Has one drawn into the library of the project. Answers its fields for a component. */
   draw(data: RequestData): Promise<Record<string, unknown>>;

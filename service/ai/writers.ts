@@ -45,7 +45,7 @@ export async function writeContent(model: Model, name: string, request: ContentR
   }
   const whole = changing && JSON.stringify(changing.read(present, request));
   const rules = [whole && wholeAnew, writer.told?.(request)];
-  const { answer } = await model.fill(writer.answers, await requestFor([name], request, rules, whole));
+  const answer = await model.fill(writer.answers, await requestFor([name], request, rules, whole));
   return finished(writer, writer.reply(answer, request));
 }
 
@@ -72,7 +72,7 @@ export async function changeByLines(
     }
   });
   const told = await requestFor(['changes', name], request, [hasLevels(before) && goesAlong, changing.hint?.(present)], numbered(before));
-  const { answer } = await model.fill(shape, told);
+  const answer = await model.fill(shape, told);
   const refused = answer.changes.flatMap((change) => (change.do === 'refuse' ? change.reason : [])).join(' ');
   const reply = write(answer.changes.filter(isDone), answer.title);
   if (isDeepStrictEqual(reply, write([], null))) throw new Refusal(refused || nothingToChange);

@@ -111,12 +111,12 @@ class AgentModel extends Model {
     super({ QZ_AI: 'off' });
   }
 
-  override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
+  override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<Answer> {
     const { instructions, words, content, examples = [], signal } = request;
     const { $schema: _, ...schema } = z.toJSONSchema(shape);
     const checked = check(shape, await this.ask({ schema: JSON.stringify(schema), instructions, words, content, examples }, signal));
     if ('reason' in checked) throw new Refusal(unusable);
-    return { answer: checked.answer, tokens: 0 };
+    return checked.answer;
   }
 }
 

@@ -165,5 +165,5 @@ async function ask<Answer>({ service }: Caller, name: string, shape: z.ZodType<A
     words: words.slice(0, longest.source),
     signal,
   };
-  return (await service.use(Requests).model.fill(shape, request)).answer;
+  return service.use(Requests).model.fill(shape, request);
 }

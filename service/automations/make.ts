@@ -23,7 +23,7 @@ export async function aboutTopic({ model, signal }: Writer, topic: string, items
   const shape = z.object(Object.fromEntries(items.map((_, index) => [`text${index + 1}`, z.boolean()])));
   const content = items.map(({ text }, index) => `text${index + 1}: ${text}`).join('\n\n');
   const instructions = 'You sort texts. Say of each text whether it is about the topic that the user names: true or false.';
-  const { answer } = await model.fill(shape, { instructions, words: `The topic: ${topic}`, content, signal });
+  const answer = await model.fill(shape, { instructions, words: `The topic: ${topic}`, content, signal });
   return items.filter((_, index) => answer[`text${index + 1}`] === true);
 }
 
@@ -94,8 +94,7 @@ async function mapItems(
   // An app and a model write them in their own ways. Where one is needed, what has none cannot be placed.
   const days = slots.filter(({ type }) => type === typeNames.day);
   const words = `Fill in: ${asked.join(', ')}`;
-  const { forms } =
-    byAI.length > 0 ? (await model.fill(shape, { instructions, words, content: numbered(items), signal })).answer : { forms: [] };
+  const { forms } = byAI.length > 0 ? await model.fill(shape, { instructions, words, content: numbered(items), signal }) : { forms: [] };
   const placed: PlacedItem[] = [];
   for (const [index, { fields: values }] of items.entries()) {
     const mapped = keys.map((key) => [key, mappedValue(fields[key] ?? '', values)]);

@@ -1,19 +1,16 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { startTestServer } from '../startTestServer.ts';
 import { readSite } from './site-maps.ts';
 
 async function serve(files: Record<string, string | Buffer>): Promise<string> {
-  const server = createServer(({ url = '' }, response) => {
+  const { url: site, close } = await startTestServer(({ url = '' }, response) => {
     const file = files[url];
     response.writeHead(file === undefined ? 403 : 200).end(typeof file === 'string' ? file.replaceAll('SITE', site) : file);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
+  onTestFinished(close);
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   onTestFinished(() => void vi.unstubAllEnvs());
-  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return site;
 }
 

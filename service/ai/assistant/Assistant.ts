@@ -115,5 +115,5 @@ const aboutIntent =
 
 async function intentOf(model: Model, words: string): Promise<Intent> {
   const said = await model.fill(intents, { instructions: aboutIntent, words, signal: AbortSignal.timeout(5000) }).catch(() => undefined);
-  return said?.answer.intent ?? 'create';
+  return said?.intent ?? 'create';
 }

@@ -23,7 +23,7 @@ export async function steer({ model, signal }: Steering, view: PilotView): Promi
   const shape = steps(refs('press', 'text', 'option'), refs('text'), refs('option'), files);
   // The most likely ones come first.
   const content = `${cutTo(room, things.map(lineOf).join('\n'))}\n\n${told}`;
-  return (await model.fill(shape, { ...request, instructions, words, content })).answer;
+  return model.fill(shape, { ...request, instructions, words, content });
 }
 
 /** What is not pressed or open is the usual. */

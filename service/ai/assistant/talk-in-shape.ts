@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage, ToolSet } from 'ai';
 import { z } from 'zod';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
-import type { Example, Model, Said, TalkRequest } from '../model/Model.ts';
+import { type Example, type Model, mostSteps, type Said, type TalkRequest } from '../model/Model.ts';
 
 type Tool = ToolSet[string] & { readonly inputSchema: z.ZodType; execute(given: unknown): unknown };
 
@@ -13,7 +13,7 @@ interface Answer {
 
 /** The same conversation with a model whose server takes no tools: it answers in one form what it says and which tools it calls. */
 export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequest): AsyncGenerator<Said> {
-  const { instructions, history, tools = {}, steps = 8, last, signal, model: name } = request;
+  const { instructions, history, tools = {}, last, signal, model: name } = request;
   const names = Object.keys(tools);
   const form = names.map((tool) => {
     const { description, inputSchema } = tools[tool] as Tool;
@@ -27,8 +27,8 @@ export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequ
   const examples: Example[] = answersIn(history.slice(0, -1));
   let words = textOf(question);
   const messages: ModelMessage[] = [];
-  for (let step = 0; step < steps; step++) {
-    const { answer } = await model.fill(shape, {
+  for (let step = 0; step < mostSteps; step++) {
+    const answer = await model.fill(shape, {
       instructions: `${instructions}\n\nAnswer in "say" what the user reads, and in "calls" the tools that you call, each with its input:\n${form.join('\n')}`,
       examples,
       words,
@@ -78,7 +78,7 @@ export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequ
     const answered = calls.map(({ id, tool }) => `${tool}: ${told.get(id)}`);
     words = `Your tools have answered:\n${answered.join('\n')}\n\nGo on, and repeat no call that has worked.`;
   }
-  yield { type: 'end', messages, tokens: 0 };
+  yield { type: 'end', messages };
 }
 
 const textOf = ({ content = '' }: Partial<ModelMessage> = {}): string =>

@@ -1,7 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
-import { cellsIn, hearParts, type Part, tellParts, unmarked } from '../lines/parts.ts';
-import { colourIn } from '../pictures/colour-in.ts';
+import { cellsIn, colourPart, hearParts, type Part, tellParts, textPart, unmarked } from '../lines/parts.ts';
 import type { Line } from '../writer.ts';
 import { boxFromWords, boxInWords } from './design-boxes.ts';
 import { freePlace } from './free-place.ts';
@@ -42,14 +41,14 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
       if (y !== undefined) element.y = Math.round((y * page.h) / 100);
     },
   };
-  const colour = (say: (element: Told) => unknown, key: 'color' | 'fill'): Look => ({
-    name: 'colour',
-    say: (element) => hex6(say(element)),
-    hear: (element, text) => void Object.assign(element, colourIn(text) && { [key]: colourIn(text) }),
+  /** What is no plain colour is not told. */
+  const colour = (key: 'color' | 'fill'): Look => ({
+    ...colourPart<Told>(key as keyof Told, 'colour', null),
+    say: (element) => hex6(Reflect.get(element, key)),
   });
   if (type === 'text')
     return [
-      { say: (element) => Reflect.get(element, 'text'), hear: (element, text) => void Object.assign(element, { text }) },
+      textPart<Told>('text' as keyof Told),
       {
         name: 'size',
         say: (element) => rounded((100 * Number(Reflect.get(element, 'size'))) / page.h),
@@ -61,7 +60,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
           element.size = size;
         },
       },
-      colour((element) => Reflect.get(element, 'color'), 'color'),
+      colour('color'),
       {
         name: 'font',
         say: (element) => Reflect.get(element, 'font'),
@@ -82,8 +81,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
     hear: (element, text) => void Object.assign(element, boxFromWords(element, withoutMark(text, type))),
   };
   if (type === 'image' || type === 'qr') return [words, place, area];
-  const key = type === 'shape' ? 'fill' : 'color';
-  return [words, colour((element) => Reflect.get(element, key), key), place, area];
+  return [words, colour(type === 'shape' ? 'fill' : 'color'), place, area];
 }
 
 /** By the index of each element. */

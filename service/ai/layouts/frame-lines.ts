@@ -4,7 +4,7 @@ import { WrongForm } from '../lines/lines.ts';
 import { cellsIn, hearParts, inOneLine, type Part, tellParts, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import type { Lines } from '../writer.ts';
+import type { Changing, Lines } from '../writer.ts';
 import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
 
 /** A component in the short form. */
@@ -125,3 +125,10 @@ function recolour(pieces: readonly Piece[], old: string, line: string, change: C
 type Change = (piece: Piece, fields: Piece) => void;
 
 const firstText: Piece = { t: 'QZ_Text', x: 0, y: -36, w: 300, h: 24 };
+
+export const frameChanges = {
+  as: 'lines',
+  read: readFrame,
+  hint: () => aboutFrames,
+  write: writeFrame,
+} as const satisfies Changing<unknown>;

@@ -32,8 +32,8 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
   const { background, accent, photo, code, map, ...words } = answer;
   const texts = [
     ...textsOf(words),
-    ...(map ? [{ kind: 'map' as const, text: '' }] : []),
-    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code }]),
+    ...(map ? [{ kind: 'map' as const, text: '', count: 1 }] : []),
+    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code, count: 1 }]),
   ];
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
@@ -64,41 +64,30 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
   const els = rows.map(({ kind, text, size, width, height, gap }) => {
     const { weight, lh } = looks[kind];
     const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
-    const top = Math.round(y);
-    if (kind === 'code') {
-      y += height + gap;
-      const left = isCentred ? area.x + (area.w - size) / 2 : area.x;
-      return { type: 'qr', data: text, x: Math.round(left), y: top, w: size, h: size };
-    }
-    if (kind === 'map') {
-      y += height + gap;
-      const look = { land: mixHex(background, ink, 0.18), color: accent };
-      return { type: 'map', ...(map && mapOf(map)), x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height), ...look };
-    }
+    const box = { x: Math.round(area.x), y: Math.round(y), w: Math.round(width), h: Math.round(height) };
+    y += height + gap;
+    const across = (width: number) => Math.round(isCentred ? area.x + (area.w - width) / 2 : area.x);
+    if (kind === 'code') return { type: 'qr', data: text, ...box, x: across(size), w: size, h: size };
+    if (kind === 'map') return { type: 'map', ...(map && mapOf(map)), ...box, land: mixHex(background, ink, 0.18), color: accent };
     if (kind === 'list') {
-      y += height + gap;
-      const box = { x: Math.round(area.x), y: top, w: Math.round(width), h: Math.round(height) };
       const look = { color: ink, fill: 'none', stroke: mixHex(background, ink, 0.25), sw: Math.max(1, Math.round(size * 0.05)) };
-      return { type: 'table', rows: rowsIn(text), header: false, widths: [2, 1], size, ...box, ...look, ...(font && { font }) };
+      return {
+        type: 'table',
+        rows: words.list.map(({ what, value }) => [what, value]),
+        header: false,
+        widths: [2, 1],
+        size,
+        ...box,
+        ...look,
+        ...(font && { font }),
+      };
     }
     const isButton = kind === 'button';
-    const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
     const look = isButton
       ? { color: inkOn(accent), align: 'center', bg: { color: accent, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
       : { color: ink, ...(isCentred && { align: 'center' }) };
-    const element = {
-      type: 'text',
-      text,
-      size,
-      weight,
-      lh,
-      x: Math.round(x),
-      y: Math.round(y),
-      w: Math.round(width),
-      h: Math.round(height),
-    };
-    y += height + gap;
-    return { ...element, ...look, ...(font && { font }) };
+    const x = isButton ? across(width) + (isCentred ? 0 : Math.round(size * 0.7)) : box.x;
+    return { type: 'text', text, size, weight, lh, ...box, x, ...look, ...(font && { font }) };
   });
   const pictures = [
     ...(photo ? [{ type: 'image', ...slot, prompt: photo }] : []),
@@ -111,28 +100,24 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
 
 type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'list' | 'button'>;
 
-function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof looks; text: string }[] {
-  const texts = lines.map((text) => ({ kind: 'text' as const, text }));
-  const rows = list.map(({ what, value }) => `${what}\t${value}`).join('\n');
+function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof looks; text: string; count?: number }[] {
   return [
     { kind: 'heading', text: heading },
-    ...texts,
-    ...(rows ? [{ kind: 'list' as const, text: rows }] : []),
+    ...lines.map((text) => ({ kind: 'text' as const, text })),
+    ...(list.length > 0 ? [{ kind: 'list' as const, text: '', count: list.length }] : []),
     ...(button?.trim() ? [{ kind: 'button' as const, text: button }] : []),
   ];
 }
 
-const rowsIn = (text: string) => text.split('\n').map((row) => row.split('\t'));
-
 function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, leastCode: number) {
-  return texts.map(({ kind, text }, index) => {
+  return texts.map(({ kind, text, count }, index) => {
     const { share, lh, gap } = looks[kind];
     // A button is larger than its words.
     const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
     const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
     const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    const lines = kind === 'code' || kind === 'map' ? 1 : kind === 'list' ? rowsIn(text).length : linesOf(text, width / size);
+    const lines = count ?? linesOf(text, width / size);
     return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
   });
 }

@@ -1,7 +1,7 @@
-import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import type { Line, Lines } from '../writer.ts';
+import { type Diagram, type DiagramLink, type DiagramNode, readDiagram } from '#contract/diagram.ts';
+import type { Changing, Line, Lines } from '../writer.ts';
 import { marksIn, WrongForm } from './lines.ts';
-import { marked, unmarked } from './parts.ts';
+import { marked, unmarked, type Wording } from './parts.ts';
 
 // A diagram as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where. "> Web server",
 // "from 3 to 5: Orders"; an answer in a sequence is "answer from 5 to 3: Agrees". Things are called by their numbers: several have one name.
@@ -11,11 +11,7 @@ export const aboutDiagrams = [
   'What leads to something that you remove goes with it.',
 ].join(' ');
 
-/** What a thing is called in its line, and what a line says of it. */
-export interface Words {
-  say(node: DiagramNode): string;
-  hear(text: string, node: DiagramNode): DiagramNode;
-}
+type Words = Wording<DiagramNode>;
 
 const plainWords: Words = { say: ({ text }) => marked(text), hear: (text, node) => ({ ...node, text: unmarked(text) }) };
 
@@ -127,3 +123,13 @@ function wayIn(line: string): Way | undefined {
   const [, answer, from, to, text = ''] = /^(answer )?from (\+?\d+) to (\+?\d+)(?::\s*(.*))?$/s.exec(line.trim()) ?? [];
   return from && to ? { from, to, text: unmarked(text), isAnswer: answer !== undefined } : undefined;
 }
+
+/** What a window reads. */
+export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
+
+export const diagramChanges = {
+  as: 'lines',
+  read: (present) => linesOfDiagram(readDiagram(present)),
+  hint: () => aboutDiagrams,
+  write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present))),
+} as const satisfies Changing<unknown>;

@@ -19,14 +19,14 @@ export const textPart = <Item extends object>(key: keyof Item & string, as?: str
   hear: (item, text) => void Object.assign(item, { [key]: text }),
 });
 
-/** What is left out has the colour `none`. */
-export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none = ''): Part<Item> => ({
+/** What is left out has the colour `none`, or keeps its own where that is null. */
+export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none: string | null = ''): Part<Item> => ({
   name,
   say: (item) => item[key],
   hear(item, text) {
     const colour = colourIn(text);
     if (text && !colour) throw new WrongForm(`“${name}: ${text}” has to be a colour like #e5484d.`);
-    Object.assign(item, { [key]: colour ?? none });
+    Object.assign(item, { [key]: colour ?? none ?? item[key] });
   },
 });
 
@@ -75,11 +75,16 @@ export function hearParts<Item>(item: Item, line: string, parts: readonly Part<I
   }
 }
 
-/** How items with these parts are said in a line, and what becomes of one by its line. */
-export const wordingOf = <Item extends object>(parts: readonly Part<Item>[]) => ({
-  say: (item: Item): string => tellParts(item, parts),
-  hear(text: string, before?: Item): Item {
-    const item = { ...before } as Item;
+/** How a kind says an item in its line, and what becomes of one by that line. */
+export interface Wording<Item> {
+  say(item: Item): string;
+  hear(text: string, before: Item): Item;
+}
+
+export const wordingOf = <Item extends object>(parts: readonly Part<Item>[]): Wording<Item> => ({
+  say: (item) => tellParts(item, parts),
+  hear(text, before) {
+    const item = { ...before };
     hearParts(item, text, parts);
     return item;
   },

@@ -1,6 +1,7 @@
 import { isRecord } from '#contract/plain-data.ts';
 import type { Line } from '../writer.ts';
 import { marksIn } from './lines.ts';
+import type { Wording } from './parts.ts';
 
 export type TreeNode = Record<string, unknown> & { children: TreeNode[] };
 
@@ -11,21 +12,16 @@ interface Known {
   readonly level: number;
 }
 
-/** How a kind says a node in a line, and what it makes of a line. */
-export interface Wording {
-  say(node: Record<string, unknown>): string;
-  /** Only the fields that the line says otherwise than the node that it was told for. */
-  hear(text: string, node?: Record<string, unknown>): Record<string, unknown>;
-}
+type Words = Wording<Record<string, unknown>>;
 
-const lineOf = ({ node, level }: Known, { say }: Wording) => '> '.repeat(level) + say(node);
+const lineOf = ({ node, level }: Known, { say }: Words) => '> '.repeat(level) + say(node);
 
 /** As in "> > Tickets". */
-export const treeLines = (root: unknown, wording: Wording): Line[] =>
+export const treeLines = (root: unknown, wording: Words): Line[] =>
   nodesIn(root).map((known) => ({ text: lineOf(known, wording), level: known.level, of: known }));
 
 /** What has not moved stays below what it was below. Nothing without a line. */
-export function treeOf(lines: readonly Line[], wording: Wording): TreeNode | undefined {
+export function treeOf(lines: readonly Line[], wording: Words): TreeNode | undefined {
   const placed: { readonly level: number; readonly node: TreeNode; readonly of: unknown }[] = [];
   for (const { text, of, hasMoved } of lines) {
     const known = of as Known | undefined;
@@ -33,7 +29,7 @@ export function treeOf(lines: readonly Line[], wording: Wording): TreeNode | und
     // A name may begin with a mark of its own.
     const ownMarks = known && text.startsWith(lineOf(known, wording).slice(0, 2 * known.level + 1)) ? marksIn(wording.say(known.node)) : 0;
     const said = text.replace(/^[>\s]*/, (marks) => '> '.repeat(Math.min(ownMarks, marksIn(marks))));
-    const written = isSame ? {} : wording.hear(said, known?.node);
+    const written = isSame ? {} : wording.hear(said, known?.node ?? {});
     const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as TreeNode;
     // Without marks a line stands where the old one did, or beside the one before it.
     const level = (!isSame && marksIn(text) - ownMarks) || known?.level || placed.at(-1)?.level || 1;

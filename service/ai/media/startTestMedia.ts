@@ -1,10 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { startTestServer } from '../../startTestServer.ts';
 
 type Wish = Readonly<Record<string, unknown>>;
 
@@ -36,21 +35,16 @@ const makers: Readonly<Record<string, (wish: Wish) => Buffer | string>> = {
 /** For tests: a server that reads aloud with a real voice, and makes a tone for music. `answer` may take the place of what it makes. */
 export async function startTestMedia(answer: (path: string, wish: Wish) => Promise<Buffer | string | undefined> = async () => undefined) {
   const asked: { readonly path: string; readonly wish: Wish }[] = [];
-  const server = createServer(async (request, response) => {
+  const { url, close } = await startTestServer(async (request, response) => {
     const { url: path = '' } = request;
     const wish: Wish = JSON.parse((await text(request)) || '{}');
     asked.push({ path, wish });
     const made = (await answer(path, wish)) ?? makers[path]?.(wish);
     response.writeHead(made ? 200 : 404).end(made);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {
     asked,
     settings: { QZ_AI_MEDIA: url, QZ_AI_VOICE_MODEL: 'reader', QZ_AI_SOUND_MODEL: 'player', QZ_AI_VIDEO_MODEL: 'filmer' },
-    close() {
-      server.closeAllConnections();
-      server.close();
-    },
+    close,
   };
 }

@@ -42,11 +42,11 @@ test('it calls tools and hears their answers, and fills a shape', async () => {
   );
   const said = await talk('How is it in Oslo?');
   expect(said).toContainEqual(expect.objectContaining({ type: 'result', output: 'Rain in Oslo' }));
-  expect(said.at(-1)).toMatchObject({ type: 'end', tokens: 22 });
+  expect(said.at(-1)).toMatchObject({ type: 'end' });
   expect(server.asked[1]?.messages.at(-2)).toMatchObject({ tool_calls: [call] });
   expect(server.asked[1]?.messages.at(-1)).toMatchObject({ role: 'tool', tool_name: 'weather', content: 'Rain in Oslo' });
   const filled = await model.fill(z.object({ town: z.string() }), { instructions, words: 'Where?', signal });
-  expect(filled.answer).toEqual({ town: 'Rome' });
+  expect(filled).toEqual({ town: 'Rome' });
   expect(server.asked[2]?.format).toMatchObject({ properties: { town: { type: 'string' } } });
 });
 

@@ -1,10 +1,5 @@
 import { totalmem } from 'node:os';
 
-/** A model as `/api/show` describes it. */
-interface Shown {
-  readonly model_info?: Readonly<Record<string, unknown>>;
-}
-
 interface Asked {
   readonly model: string;
   readonly messages: readonly Message[];
@@ -29,8 +24,6 @@ interface Piece {
   };
   readonly done?: boolean;
   readonly done_reason?: string;
-  readonly prompt_eval_count?: number;
-  readonly eval_count?: number;
 }
 
 /** A model is loaded with no less, in tokens: another size loads it anew, which takes a while. */
@@ -96,7 +89,7 @@ export class Ollama {
 
   private async measure(model: string): Promise<number> {
     const [shown, listed] = await Promise.all([
-      this.ask<Shown>('show', { model }),
+      this.ask<{ model_info?: Readonly<Record<string, unknown>> }>('show', { model }),
       this.ask<{ models?: readonly { name?: string; size?: number }[] }>('tags'),
     ]);
     const info = shown?.model_info ?? {};
@@ -186,7 +179,7 @@ function eventsOfLines(): TransformStream<string, string> {
 }
 
 /** `before` counts the calls that have come earlier. */
-function eventFor({ error, message, done, done_reason, prompt_eval_count = 0, eval_count = 0 }: Piece, before: number): object {
+function eventFor({ error, message, done, done_reason }: Piece, before: number): object {
   if (error) return { error: { message: error } };
   const calls = message?.tool_calls?.map(({ function: { name, arguments: input } }, index) => {
     const id = crypto.randomUUID();
@@ -196,6 +189,5 @@ function eventFor({ error, message, done, done_reason, prompt_eval_count = 0, ev
   const hasCalls = before > 0 || Boolean(calls?.length);
   const finish_reason = done_reason === 'stop' && hasCalls ? 'tool_calls' : done_reason;
   if (!done) return { choices: [{ delta }] };
-  const usage = { prompt_tokens: prompt_eval_count, completion_tokens: eval_count, total_tokens: prompt_eval_count + eval_count };
-  return { choices: [{ delta, finish_reason: finish_reason ?? 'stop' }], usage };
+  return { choices: [{ delta, finish_reason: finish_reason ?? 'stop' }] };
 }

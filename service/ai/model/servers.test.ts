@@ -1,6 +1,5 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
+import { startTestServer } from '../../startTestServer.ts';
 import { contextOf } from './servers.ts';
 
 /** What each server answers to a path, as its makers describe it. */
@@ -12,12 +11,10 @@ const servers: readonly (readonly [name: string, answers: Readonly<Record<string
 ];
 
 test.each(servers)('%s tells how much its model holds, if it does', async (_name, answers, context) => {
-  const server = createServer(({ url = '' }, response) => {
+  const server = await startTestServer(({ url = '' }, response) => {
     response.statusCode = url in answers ? 200 : 404;
     response.end(url in answers ? JSON.stringify(answers[url]) : 'not found');
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
-  expect(await contextOf({ address, models: ['m'] }, 'm', AbortSignal.timeout(60_000))).toBe(context);
+  onTestFinished(server.close);
+  expect(await contextOf({ address: `${server.url}/v1`, models: ['m'] }, 'm', AbortSignal.timeout(60_000))).toBe(context);
 });

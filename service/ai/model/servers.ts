@@ -51,7 +51,6 @@ export async function connectModel(to: ModelServer, name: string, isShaped: bool
     baseURL: address,
     apiKey: key,
     supportsStructuredOutputs: !isPlain,
-    includeUsage: true,
     fetch: ollama?.fetch,
   });
   const withoutThoughts = extractReasoningMiddleware({ tagName: 'think' });

@@ -1,6 +1,5 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { startTestServer } from '../../startTestServer.ts';
 
 interface Message {
   readonly role: string;
@@ -26,7 +25,7 @@ interface Setting {
  */
 export async function startTestOllama(answer: (read: OllamaRequest) => object, { capabilities = ['tools'], memory = 1e6 }: Setting = {}) {
   const [read, asked]: [OllamaRequest[], OllamaRequest[]] = [[], []];
-  const server = createServer(async (request, response) => {
+  const { url, close } = await startTestServer(async (request, response) => {
     const send = (status: number, body: object) => response.writeHead(status).end(JSON.stringify(body));
     const given = request.method === 'POST' ? (JSON.parse(await text(request)) as OllamaRequest) : undefined;
     if (request.url === '/v1/models') return send(200, { data: [{ id: 'llama:8b' }] });
@@ -50,12 +49,7 @@ export async function startTestOllama(answer: (read: OllamaRequest) => object, {
     const end = { message: { role: 'assistant', content: '' }, done: true, done_reason: 'stop', prompt_eval_count: 9, eval_count: 2 };
     return response.end(`${JSON.stringify(end)}\n`);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const close = () => {
-    server.closeAllConnections();
-    server.close();
-  };
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, asked, read, close };
+  return { url: `${url}/v1`, asked, read, close };
 }
 
 /** Of a model of 8 billion parameters. */

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { name } from '#contract/ai/limits.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColourNames, noteColours } from '#contract/note-colours.ts';
-import { readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { frameChanges } from '../layouts/frame-lines.ts';
 import { writer } from '../writer.ts';
 
 const note = z.union([name, z.object({ text: name, colour: z.enum(noteColourNames) })]);
@@ -51,7 +51,7 @@ export default writer({
     });
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true };
   },
-  changes: { as: 'lines', read: readFrame, write: writeFrame },
+  changes: frameChanges,
 });
 
 /** Notes on a section sit with its theme, unless that has no colour. */

@@ -1,6 +1,6 @@
 import { database } from '#contract/ai/diagrams.ts';
 import { readDiagram } from '#contract/diagram.ts';
-import { diagramReply } from '../lines/diagrams.ts';
+import { diagramReply } from '../lines/diagram-lines.ts';
 import { linesOfTables, tablesOfLines } from '../lines/table-lines.ts';
 import { writer } from '../writer.ts';
 

@@ -1,7 +1,6 @@
 import { flow } from '#contract/ai/diagrams.ts';
 import { type DiagramNode, type Figure, readDiagram } from '#contract/diagram.ts';
-import { aboutDiagrams, diagramOfLines, linesOfDiagram } from '../lines/diagram-lines.ts';
-import { diagramReply } from '../lines/diagrams.ts';
+import { aboutDiagrams, diagramOfLines, diagramReply, linesOfDiagram } from '../lines/diagram-lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 

@@ -140,12 +140,8 @@ export default writer({
   },
 });
 
-const colour = colourPart<{ color?: string | undefined }>('color');
-/** Stages and rows always have one. */
-const keptColour = { ...colour, hear: (item: object, text: string) => void (text && colour.hear(item, text)) };
-
-const stageParts: readonly Part<Stage>[] = [textPart('stage'), keptColour];
-const rowParts: readonly Part<Section>[] = [textPart('name'), keptColour];
+const stageParts: readonly Part<Stage>[] = [textPart('stage'), colourPart('color', 'colour', null)];
+const rowParts: readonly Part<Section>[] = [textPart('name'), colourPart('color', 'colour', null)];
 
 function newStage(map: Journey): Stage {
   changes.addstage(map);

@@ -56,7 +56,7 @@ export default writer({
       'A marker has a name, a description, an emoji and "colour: #…". "place: Graz, Austria" or "at: 47.07 15.44", its latitude and longitude, puts it there: a new one needs that, unless its name is its place, and so does one that is to lie elsewhere.',
     write({ title, lines }, present) {
       const markers = lines.map(({ text, of }) => {
-        const marker = wording.hear(text, of as Marker | undefined);
+        const marker = wording.hear(text, Object(of));
         return of || marker.coordinates ? marker : { place: marker.title, ...marker };
       });
       return answer({ ...Object(present), ...(title && { title }), markers });

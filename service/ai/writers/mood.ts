@@ -3,7 +3,7 @@ import { hex } from '#contract/ai/colors.ts';
 import { name } from '#contract/ai/limits.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { fitLogo, logoOn } from '../layouts/brand.ts';
-import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { frameChanges } from '../layouts/frame-lines.ts';
 import { logoPiece, pictureSlot } from '../layouts/poster-pieces.ts';
 import { writer } from '../writer.ts';
 
@@ -53,7 +53,7 @@ export default writer({
     ];
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true, container: true };
   },
-  changes: { as: 'lines', read: readFrame, hint: () => aboutFrames, write: writeFrame },
+  changes: frameChanges,
 });
 
 interface Room {

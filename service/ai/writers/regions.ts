@@ -59,7 +59,7 @@ export default writer({
     write({ title, lines }, present) {
       const map = readPresent(present);
       const { said = '', others } = shades.read(lines);
-      const regions = others.map(({ text, of }) => wording.hear(text, of as Region | undefined));
+      const regions = others.map(({ text, of }) => wording.hear(text, Object(of)));
       const wanted = said === (map.paletteColor || 'none') ? undefined : rampFor(said);
       return answer({ ...map, title, regions, isChanged: true, ...(wanted && { shades: wanted }) });
     },

@@ -1,7 +1,7 @@
 import { type ScreenAnswer, screen } from '#contract/ai/screen.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../layouts/brand.ts';
-import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
+import { frameChanges } from '../layouts/frame-lines.ts';
 import { htmlOfScreen } from '../layouts/screen-html.ts';
 import { deviceOf, type ScreenLook, screenLookOf } from '../layouts/screen-look.ts';
 import { toolWriter } from '../writer.ts';
@@ -22,7 +22,7 @@ export default toolWriter({
     const isFitting = frame?.device === drawn.device;
     return { html, title: answer.title, device: drawn.device, viewportWidth: isFitting ? frame.viewportWidth : undefined };
   },
-  changes: { as: 'lines', read: readFrame, hint: () => aboutFrames, write: writeFrame },
+  changes: frameChanges,
 });
 
 /** Screens of one application have one device and one menu. */

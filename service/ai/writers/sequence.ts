@@ -1,5 +1,5 @@
 import { sequence } from '#contract/ai/diagrams.ts';
-import { diagramChanges, diagramReply } from '../lines/diagrams.ts';
+import { diagramChanges, diagramReply } from '../lines/diagram-lines.ts';
 import { writer } from '../writer.ts';
 
 export default writer({

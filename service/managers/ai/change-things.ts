@@ -16,7 +16,7 @@ export async function changeThings({ model, data, signal }: Writing): Promise<Re
     const colours = [[fc].flat()[0], fontColor && `letters ${fontColor}`].filter(Boolean).join(', ');
     return `${index + 1} ${kind} ${JSON.stringify(wordsOf(thing))} ${x}, ${y}, ${w} × ${h} ${colours}`.trim();
   });
-  const { answer } = await model.fill(edit.omit({ at: true }), {
+  const answer = await model.fill(edit.omit({ at: true }), {
     instructions: [instructions, skill].filter(Boolean).join('\n\n'),
     words,
     content: content.join('\n'),

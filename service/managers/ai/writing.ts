@@ -159,7 +159,7 @@ async function kindWanted<Name extends MadeName>(names: readonly Name[], asking:
   const { model, data, signal } = asking;
   const { userPrompt: words = data.prompt, content, imageurl, modeltype } = data;
   const kinds = names.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');
-  const { answer } = await model.fill(z.object({ kind: z.enum(names) }), {
+  const answer = await model.fill(z.object({ kind: z.enum(names) }), {
     instructions: `You say which kind of thing fits what the user wants to have made: ${kinds}. ${more || ''}`.trim(),
     words,
     signal,
@@ -197,12 +197,12 @@ const unknownKind = 'The AI cannot write this.';
 const byType: Record<string, Tool> = {
   async gentext(asking) {
     const { data } = asking;
-    const { genTextType, existingText, aitone } = data;
+    const { genTextType, existingText, aitone, prompt } = data;
     const change = rewrites[String(genTextType)];
+    const ask = change && prompt ? `Also follow this instruction: ${prompt}` : prompt;
     const tone = aitone && aitone !== 'nostyle' ? `Write it in a ${aitone} tone.` : '';
-    const userPrompt = [change, data.prompt, tone].filter(Boolean).join(' ');
-    const content = change ? String(existingText ?? '') : data.content;
-    return { aitype: 'gentext', data: await writeComponent('gentext', { ...asking, data: { ...data, userPrompt, content } }) };
+    const userPrompt = [change && `${change}\n\nTEXT:\n${existingText}`, ask, tone].filter(Boolean).join('\n\n');
+    return { aitype: 'gentext', data: await writeComponent('gentext', { ...asking, data: { ...data, userPrompt } }) };
   },
 
   gendiagram: (asking) => drawDiagram(asking),
@@ -231,7 +231,7 @@ const byType: Record<string, Tool> = {
     const known = z.array(z.string()).parse(existing ?? []);
     const words = `${prompt}\n\nI have been asked already about: ${known.join(', ')}. Ask about other things.`;
     const request = { ...(await instructionsOf('asking')), words, signal, ...(modeltype && { model: modeltype }) };
-    return { data: { questions: (await model.fill(askingMore, request)).answer.questions } };
+    return { data: { questions: (await model.fill(askingMore, request)).questions } };
   },
 
   genideaskill: draftSkill,
@@ -310,9 +310,8 @@ async function makeComponent(comp: string, asking: Writing): ReturnType<Tool> {
   return { aitype: own[comp] ?? 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
 }
 
-/** As the examples of the kind say it. */
 const rewrites: Record<string, string> = {
-  rephrase: 'Say it in other words, about as long.',
-  makelonger: 'Make it longer, with more detail in the same voice.',
-  makeshorter: 'Make it shorter, and keep its point.',
+  rephrase: 'Rephrase the text below, keeping its meaning and roughly its length.',
+  makelonger: 'Expand the text below with more detail, keeping its meaning and voice.',
+  makeshorter: 'Shorten the text below, keeping the point it makes.',
 };

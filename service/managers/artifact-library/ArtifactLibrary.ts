@@ -268,8 +268,7 @@ export class ArtifactLibrary {
       : '';
     const content = [shown.replaceAll(/\s+/g, ' ').trim(), written ? written.data : ''].join('\n').slice(0, 3000).trim();
     const words = `The application "${name}". ${purpose}`.trim();
-    return (await this.service.use(Requests).model.fill(meta, { ...(await instructionsOf('artifact-card')), words, content, signal }))
-      .answer;
+    return this.service.use(Requests).model.fill(meta, { ...(await instructionsOf('artifact-card')), words, content, signal });
   }
 
   private written({ sourceCid: cid, sourceToken: token, sourceRev: rev, sourceDataRev: dataRev }: Source): WrittenArtifact {

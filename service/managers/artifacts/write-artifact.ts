@@ -215,7 +215,7 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
     content: JSON.stringify(present),
     signal,
   };
-  const { answer } = await model.fill(shapeOf(present), { ...request, ...(data.modeltype && { model: data.modeltype }) });
+  const answer = await model.fill(shapeOf(present), { ...request, ...(data.modeltype && { model: data.modeltype }) });
   return { ...before, data: JSON.stringify(answer) };
 }
 

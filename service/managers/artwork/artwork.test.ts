@@ -1,6 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { type ArtworkKind, artworkPacks, assetPath, placeholderPicture } from '#contract/artwork.ts';
 import type { QZ_FontManager } from '#contract/managers/QZ_FontManager.ts';
@@ -10,6 +8,7 @@ import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeSt
 import { proofOf } from '#contract/remote-call.ts';
 import { directoryPath, facesPath, noFont, type WebFace, type WebFamily } from '#contract/web-fonts.ts';
 import { packageFile } from '../../base/packages.ts';
+import { startTestServer } from '../../startTestServer.ts';
 import { startTestService } from '../../startTestService.ts';
 import { OutsideDirectory } from '../fonts/OutsideDirectory.ts';
 
@@ -87,10 +86,9 @@ test('every family of the directory has a face that can be fetched, and a licenc
 
 test('an outside directory that refuses the first key is asked with the second', async () => {
   const items = [{ family: 'Far', variants: ['700italic'], files: { '700italic': 'https://fonts.example/far.ttf' } }];
-  const server = createServer(({ url }, response) => response.end(JSON.stringify(url?.includes('key=second') ? { items } : {})));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const server = await startTestServer(({ url }, response) => response.end(JSON.stringify(url?.includes('key=second') ? { items } : {})));
   onTestFinished(() => void [server.close(), vi.unstubAllEnvs()]);
-  vi.stubEnv('QZ_FONT_DIRECTORY', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  vi.stubEnv('QZ_FONT_DIRECTORY', server.url);
   vi.stubEnv('QZ_FONT_DIRECTORY_KEY', 'first');
   await expect(new OutsideDirectory().list()).rejects.toThrow('did not answer');
   vi.stubEnv('QZ_FONT_DIRECTORY_FALLBACK_KEY', 'second');

@@ -141,9 +141,6 @@ async function voiceOf({ service, user }: Caller, text: string, title: string): 
   const words = 'How does this brand speak?';
   const signal = AbortSignal.timeout(40_000);
   return credits
-    .spend(
-      user.username,
-      async () => (await model.fill(voice, { ...(await instructionsOf('voice')), words, content, signal })).answer.voice,
-    )
+    .spend(user.username, async () => (await model.fill(voice, { ...(await instructionsOf('voice')), words, content, signal })).voice)
     .catch(() => '');
 }

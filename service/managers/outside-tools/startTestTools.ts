@@ -1,26 +1,22 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { GetProjectFilesResponse, GetTeamProjectsResponse } from '@figma/rest-api-spec';
 import type { DataSourceObjectResponse, PageObjectResponse, RichTextItemResponse } from '@notionhq/client';
+import { startTestServer } from '../../startTestServer.ts';
 import type { ZeplinRecord } from './zeplin.ts';
 
 /** For tests: the three tools on this machine. They take `state.token`, and end every name with `state.suffix`. */
 export async function startTestTools() {
   const state = { token: 'secret-token', suffix: '' };
-  const server = createServer(async (request, response) => {
-    const url = new URL(request.url ?? '', 'http://localhost');
-    const isFigma = url.pathname.startsWith('/figma');
+  const { url, close } = await startTestServer(async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
+    const isFigma = pathname.startsWith('/figma');
     const token = isFigma ? request.headers['x-figma-token'] : request.headers.authorization?.replace('Bearer ', '');
-    const answer = answers(state.suffix, url.searchParams, await text(request))[url.pathname];
+    const answer = answers(state.suffix, searchParams, await text(request))[pathname];
     const [status, body] = token !== state.token ? [isFigma ? 403 : 401, { err: 'Invalid token' }] : [answer ? 200 : 404, answer ?? {}];
     response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body));
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const at = (tool: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${tool}`;
-  const settings = { QZ_FIGMA_API: at('figma'), QZ_NOTION_API: at('notion'), QZ_ZEPLIN_API: at('zeplin') };
-  return { state, settings, close: () => void server.close() };
+  });
+  const settings = { QZ_FIGMA_API: `${url}/figma`, QZ_NOTION_API: `${url}/notion`, QZ_ZEPLIN_API: `${url}/zeplin` };
+  return { state, settings, close };
 }
 
 function answers(suffix: string, query: URLSearchParams, body: string): Record<string, unknown> {

@@ -98,7 +98,7 @@ export class PersonaLibrary {
     const { id, name, builderRole, description } = row;
     const words = [name, builderRole, description].filter(Boolean).join('\n');
     const request = { ...(await instructionsOf('keywords')), words, signal: AbortSignal.timeout(120_000) };
-    const { answer } = await this.service.use(Requests).model.fill(keywords, request);
+    const answer = await this.service.use(Requests).model.fill(keywords, request);
     this.service.database.run(
       'UPDATE personas SET matchKeywords = ? WHERE id = ? AND name = ? AND builderRole = ? AND description = ?',
       answer.words.join(' '),

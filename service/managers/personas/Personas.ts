@@ -254,7 +254,7 @@ export class Personas {
     const said = past.flatMap((turn) => turn.said.map(({ role, content }) => `${role}: ${content}`));
     const content = `Noted before:\n${linesOf(before.summary, before.facts) || 'Nothing'}\n\nSaid since:\n${said.join('\n')}`;
     const room = (await model.context(asked)) * 0.8;
-    const { answer } = await model.fill(notes, { ...asked, instructions, content: cutTo(room, content), words: 'Note what matters.' });
+    const answer = await model.fill(notes, { ...asked, instructions, content: cutTo(room, content), words: 'Note what matters.' });
     memory.note({ ...answer, seq: last.seq });
   }
 }

@@ -31,7 +31,7 @@ export async function askModel<Answer>(asking: Asking, shape: z.ZodType<Answer>,
   const { userPrompt: words = data.prompt, instructions: skill, content, imageurl, modeltype } = data;
   const { instructions } = await instructionsOf(kind);
   asking.tellProgress?.(0, { caption, share: 0 });
-  const { answer } = await model.fill(shape, {
+  const answer = await model.fill(shape, {
     instructions: [instructions, ...told.more, skill].filter(Boolean).join('\n\n'),
     words: words || told.unsaid,
     content: [told.content, content].filter(Boolean).join('\n\n'),

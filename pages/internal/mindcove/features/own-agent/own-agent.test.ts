@@ -230,3 +230,17 @@ test('an agent finds a component by either of its ids, and has all its pictures 
   expect(bridgeMediaFill.mock.calls.map(([asked]) => asked.length)).toEqual([10, 2]);
   expect(draw.mock.calls).toEqual([[{ slots: slots.map((_, index) => `bee ${index}.png`) }, undefined]]);
 });
+
+test('an agent has something else made of a component, by the names that the menu of the editor has', async () => {
+  const { editor } = await openTestBoard(
+    '<component type="QZ_CheckList_ID" eid="a" cid="a" x="5000" y="5000" w="300" h="300"><settings></settings></component>',
+  );
+  const aiToolSync = vi.fn(async () => ({ made: [{ cid: 'b' }] }));
+  Object.assign(qz_main, { rtc: { aiCredits: { writes: ['QZ_Kanban_ID', 'QZ_Poll_ID'] }, aiToolSync, settled: async () => true } });
+  const convert = (to: string) => runTool(editor, { t: 'convert', id: 1, cid: 'a', to, words: '' }, new AbortController().signal);
+  expect(await convert('')).toMatch(/^It can be converted into: .*Kanban/);
+  await expect(convert('Ship')).rejects.toThrow('It can be converted into');
+  expect(await convert('kanban')).toBe('It is on the board. Its ids: b');
+  const asked = expect.objectContaining({ tocomptype: 'QZ_Kanban_ID', fromcomptype: 'QZ_CheckList_ID' });
+  expect(aiToolSync).toHaveBeenCalledExactlyOnceWith(asked, 'genmindcove', expect.anything());
+});

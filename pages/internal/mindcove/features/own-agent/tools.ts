@@ -7,11 +7,12 @@ import { things } from '#contract/ai/things.ts';
 import { withSmallFirst } from '#contract/automations/words.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { QueryName } from '#contract/rooms/queries.ts';
+import { convertContent } from '#editor/components/base/convert-content.ts';
 import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
+import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
 import type { Envelope } from '#editor/generating/AIToolsController.ts';
 import { looksOf } from '#editor/generating/looks.ts';
 import { obstacleIn } from '#editor/generating/obstacle.ts';
-import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
@@ -27,15 +28,13 @@ type Run<Name extends ToolFrame['t']> = (
 /** They take a project of the service, which a local file has not. */
 const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
 /** They bring something onto the board: whoever may not do that is asked nothing, and no picture is drawn in vain. */
-const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'work', 'server-gen', 'artifact'];
+const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'work', 'convert', 'server-gen', 'artifact'];
 
 const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   async query(editor, { name, query }) {
     const { queries } = await import('#editor/generating/queries.ts');
     if (!Object.hasOwn(queries, name)) throw new Error(`There is no query "${name}".`);
-    const answer = await queries[name as QueryName](editor, query);
-    const component = name === 'modifydata' ? editor.page?.getComponentByCID(String(query.cid)) : undefined;
-    return component ? { ...answer, convertsTo: convertTargets(component) } : answer;
+    return queries[name as QueryName](editor, query);
   },
 
   async draw(editor, { gdata, isOnline, label }, signal) {
@@ -70,6 +69,19 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     const changed = steps.flatMap((step) => (step.do === 'fill' ? (editor.page?.getComponentByCID(step.cid) ?? []) : []));
     const looks = await looksOf(changed);
     return { text, ...(looks && { looks }) };
+  },
+
+  async convert(editor, { cid, to, words }, signal) {
+    const component = editor.page?.getComponentByCID(cid);
+    if (!component) throw new Error(`There is no component "${cid}" on the board.`);
+    const targets = convertTargetsOf(component).map((target) => ({ tocomp: target, name: readableCompName(target) }));
+    const known = `It can be converted into: ${targets.map(({ name }) => name).join(', ') || 'nothing'}.`;
+    if (!to) return known;
+    const target = targets.find(({ name }) => name.toLowerCase() === to.toLowerCase());
+    if (!target) throw new Error(known);
+    const answer = await convertContent(component as Generated, target, words, {}, signal);
+    persistBoard(editor);
+    return onBoard(answer?.made ?? []);
   },
 
   async artifact(editor, frame, signal) {
@@ -139,9 +151,6 @@ function withCids(value: unknown, page: QZ_Page | null): unknown {
   if (Array.isArray(value)) return value.map((each) => withCids(each, page));
   return isRecord(value) ? Object.fromEntries(Object.entries(value).map(([name, each]) => [name, withCids(each, page)])) : value;
 }
-
-/** What the AI can make of a component, by the names that the user reads. */
-const convertTargets = (component: QZ_Component): string[] => convertTargetsOf(component).map(readableCompName);
 
 const onBoard = (made: readonly { readonly cid: string }[]): string =>
   `It is on the board. Its ids: ${made.map(({ cid }) => cid).join(', ')}`;
