@@ -130,8 +130,7 @@ function readArrangement(groups: unknown): Arrangement {
   const listed = Array.isArray(groups) ? groups : [];
   const itemsOf = (group: unknown): unknown[] => (Array.isArray(group) ? group : (Object(group).items ?? []));
   const isItem = (item: unknown): item is Item => typeof item === 'string' || typeof Object(item).cid === 'string';
-  const titled = ({ title }: { title?: unknown }) =>
-    typeof title === 'string' && title.trim() ? { title: title.trim() } : {};
+  const titled = ({ title }: { title?: unknown }) => (typeof title === 'string' && title.trim() ? { title: title.trim() } : {});
   const formed = ({ form }: { form?: unknown }) => (form === 'row' || form === 'column' ? { form: form as Form } : {});
   return {
     groups: listed.map((group) => ({ ...titled(Object(group)), ...formed(Object(group)), items: itemsOf(group).filter(isItem) })),
