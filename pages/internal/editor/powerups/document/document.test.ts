@@ -154,6 +154,18 @@ test('an answer of the AI takes the place of the document, in markdown or HTML, 
     { insert: 'Two' },
     { insert: '\n', attributes: { list: 'bullet', indent: 1 } },
   ]);
+
+  const generatedDoc = "See <img alt='A bee' src='https://a.org/1.png'> and `<img src=x>`\n\n<img src='https://a.org/2.png'>\n\nEnd";
+  powerUp.sendGenText({ data: { generatedDoc } }, true);
+  expect(powerUp.ops).toMatchObject([
+    { insert: 'See ' },
+    { insert: { image: { url: 'https://a.org/1.png', alt: 'A bee' } } },
+    { insert: ' and ' },
+    { insert: '<img src=x>', attributes: { code: true } },
+    { insert: '\n' },
+    { insert: { image: { url: 'https://a.org/2.png' } } },
+    { insert: '\nEnd\n' },
+  ]);
 });
 
 test('a change by the AI keeps what markdown cannot say', async () => {

@@ -9,5 +9,17 @@ const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
 /** What the AI has written, in markdown or HTML. */
 export function readAnswer(text: string): Op[] {
   const isMarkup = /<(?:h[1-6]|p|ul|ol|div|table|body)\b/i.test(text);
-  return readMarkup(isMarkup ? text : markdownToHTML(text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id))));
+  if (isMarkup) return readMarkup(text);
+  return readMarkup(withPictures(markdownToHTML(text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id)))));
+}
+
+/** Markdown shows markup as it was typed. Where that is a picture, the AI means the picture. */
+function withPictures(markup: string): string {
+  const holder = document.createElement('template');
+  holder.innerHTML = markup;
+  for (const typed of holder.content.querySelectorAll('[data-markup], [data-source]')) {
+    const { textContent } = typed;
+    if (/^\s*<img\s[^>]*>\s*$/i.test(textContent)) typed.outerHTML = textContent;
+  }
+  return holder.innerHTML;
 }
