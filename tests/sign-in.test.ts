@@ -130,7 +130,8 @@ test("a team's service is joined by its address, stays chosen, and can be left f
   const server = await startApplication();
   await (await server.service()).signUp('ada@example.com');
   const url = await server.serviceUrl();
-  const app = await startApplication({ isFirstStart: true });
+  const browser = await startSystemBrowser();
+  const app = await startApplication({ isFirstStart: true, settings: browser.settings });
   await (await app.page('signup')).getByRole('link', { name: 'Join a team' }).click();
   const page = await app.page('signin');
   const address = page.getByLabel("Your team's address");
@@ -143,8 +144,9 @@ test("a team's service is joined by its address, stays chosen, and can be left f
     await page.keyboard.press('Enter');
     await page.getByText(problem).waitFor();
   }
-  await address.fill(url);
+  await address.fill(`${url}join?key=abc`);
   await page.keyboard.press('Enter');
+  expect(await browser.next()).toBe(`${url}join?key=abc`);
   await page.getByText(`At ${new URL(url).host}`).waitFor();
   await enter(page, 'ada@example.com', 'correct horse');
   await app.page('dashboard');

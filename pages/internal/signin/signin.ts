@@ -142,8 +142,10 @@ async function goTo(address: string): Promise<void> {
   teamStep.disabled = true;
   const problem = await shell.useService(address).catch(({ message }: Error) => message);
   teamStep.disabled = false;
-  if (problem) fail(team, problem);
-  else location.replace(await shell.findStartPage());
+  if (problem) return fail(team, problem);
+  // The link of an invitation makes the account first, in the browser.
+  if (/\/join\?key=/.test(address)) await shell.openInSystemBrowser(address.replace(/^(?!https?:)/, 'https://'));
+  location.replace(await shell.findStartPage());
 }
 
 /** Only what is set up. A service that cannot say has them all. */

@@ -10,8 +10,8 @@ import type { BoardController } from './BoardController.ts';
 /** From one note to the next. */
 const gap = 16;
 
-/** The smallest letters that one writes in, in pixels of the screen. */
-const legible = 11;
+/** In pixels of the screen: letters that are smaller begin larger, at the least as large as the second says. */
+const [tooSmall, legible] = [9, 11];
 
 /** Texts that only show where one can write. */
 const samples = ['Text', 'Heading'];
@@ -62,9 +62,9 @@ export const writingOperations = {
     const distance = (other: QZ_Component) => (way > 0 ? other.x - note.x - note.width : note.x - other.x - other.width);
     const isBeside = (other: QZ_Component) =>
       (other.x - note.x) * way > 0 &&
-      Math.abs(other.y - note.y) < note.height / 2 &&
+      Math.abs(other.y - note.y) < Math.min(note.height, other.height) / 2 &&
       distance(other) > -gap &&
-      distance(other) < note.width &&
+      distance(other) < Math.min(note.width, other.width) &&
       this.isAlongside(note, other);
     const found = this.page?.childComponents.data.filter(isBeside) ?? [];
     return found.sort((one, other) => distance(one) - distance(other))[0];
@@ -96,8 +96,9 @@ export const writingOperations = {
 /** On a board that is seen from afar it begins so large that one can read what one writes. In steps of a half, so that those of a row are alike. */
 export function enlarge(component: QZ_Component, scale: number): void {
   const { fontSize, textPadding, esize } = component as QZ_Component & { fontSize: number; textPadding?: number };
+  // A note beside others is rather as large as they are.
+  if (fontSize * scale >= tooSmall) return;
   const factor = Math.ceil((2 * legible) / (fontSize * scale)) / 2;
-  if (factor <= 1) return;
   Object.assign(component, { fontSize: fontSize * factor });
   // A text becomes as wide as its words.
   if (!component.isSheet) return;

@@ -28,6 +28,11 @@ export const play: Feature<BoardController> = {
 const interact = new Lazy('interactController', async () => (await import('./BoardInteractController.ts')).BoardInteractController);
 const slides = new Lazy('linkController', async () => (await import('./LinkController.ts')).LinkController);
 const step = (side: 'isLeft' | 'isRight' | 'isTop' | 'isBottom') => slides.run((links) => links.step(side));
+const arrows = { ArrowRight: step('isRight'), ArrowLeft: step('isLeft'), ArrowDown: step('isBottom'), ArrowUp: step('isTop') };
+
+/** Whoever shows the board to others, without a selection to move, goes on and back as in play mode. */
+const whilePresenting = (go: () => unknown) => (editor: BoardController) =>
+  qz_main.PRESENTER_MODE && qz_main.PRESENTER_OWNER && editor.selectedItems.length === 0 ? go() : false;
 
 /** A component's one link, and the slide show that internal links make of a board. */
 export const links: Feature<BoardController> = {
@@ -45,7 +50,10 @@ export const links: Feature<BoardController> = {
       ];
     },
   },
-  keys: { viewing: { ArrowRight: step('isRight'), ArrowLeft: step('isLeft'), ArrowDown: step('isBottom'), ArrowUp: step('isTop') } },
+  keys: {
+    viewing: arrows,
+    editing: Object.fromEntries(Object.entries(arrows).map(([key, go]) => [key, whilePresenting(go)])),
+  },
   viewerClick: slides.run((links, _component, event) => links.click(event)),
   viewChanged: () => qz_main.linkController?.hover.close(),
   selectionChanged: () => qz_main.linkController?.hover.close(),

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { deleteCookie } from '#common/utils/cookies.ts';
@@ -92,6 +92,18 @@ test('without links the arrow keys go through the sections as one reads them, al
   editor.centerOn({ x: 310, y: 230 });
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(middle).toEqual([2300, 200]);
+
+  // Who presents in a meeting needs no play mode for that.
+  editor.exitPlayMode();
+  Object.assign(qz_main, { PRESENTER_MODE: true, PRESENTER_OWNER: true });
+  onTestFinished(() => void Object.assign(qz_main, { PRESENTER_MODE: false, PRESENTER_OWNER: false }));
+  editor.canvas.holder.dispatchEvent(new WheelEvent('wheel'));
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(middle).toEqual([300, 220]);
+  const [selected] = editor.page?.childComponents.data ?? [];
+  editor.selectItems([selected as never]);
+  await userEvent.keyboard('{ArrowRight}');
+  expect(selected?.x).toBe(1);
 });
 
 test('who sees all slides begins with the first one', async () => {
