@@ -288,6 +288,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   private level = 0;
   /** What its frame leaves of it. */
   private clipPath = '';
+  /** Its `outerBox`, until something of it changes. */
+  private knownBox: Readonly<Area> | null = null;
   /** The size that the content was last drawn for; empty when it is out of date. */
   protected drawnSize = '';
 
@@ -441,6 +443,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.eangle = angle;
   }
 
+  /** The upright box around it. It is kept, since much is asked of all components of a page, in each frame. */
+  get outerBox(): Readonly<Area> {
+    this.knownBox ??= uprightBox(this);
+    return this.knownBox;
+  }
+
   /** The element on the canvas, made when it is first asked for. */
   get element(): HTMLElement {
     if (this.canvasElement) return this.canvasElement;
@@ -460,7 +468,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Whether it is to be drawn: it lies near the view, or something else needs its element. */
   get isNear(): boolean {
     const sight = this.onPage?.sight;
-    if (!sight || this.isAlwaysDrawn || this.viewed?.offset || areOverlapping(uprightBox(this), sight)) return true;
+    if (!sight || this.isAlwaysDrawn || this.viewed?.offset || areOverlapping(this.outerBox, sight)) return true;
     // A field in which the user writes would lose the focus.
     return this.isDrawn && this.canvasElement?.contains(document.activeElement) === true;
   }
@@ -503,6 +511,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
   render(changed = ''): void {
+    this.knownBox = null;
     if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
     const hasOtherExtent = !this.isHeld && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
     if (hasOtherExtent && this.onPage) services().editorController?.resizePageSoon?.();

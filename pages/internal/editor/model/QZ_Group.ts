@@ -1,4 +1,4 @@
-import { type Box, getRotatedSize } from '#common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { boxAround } from './box-around.ts';
 import type { OrderedList } from './OrderedList.ts';
@@ -53,7 +53,7 @@ export class QZ_Group extends withProperties(StoredGroup, {
 
   /** The box around all that it shows. */
   get box(): Box {
-    return boxAround(this.components.map(({ x, y, width, height, angle }) => getRotatedSize(x, y, width, height, angle)));
+    return boxAround(this.components.map(({ outerBox }) => outerBox));
   }
 
   moveBy(dx: number, dy: number): void {

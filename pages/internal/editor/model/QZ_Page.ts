@@ -1,7 +1,6 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
-import { uprightBox } from './box-around.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -179,7 +178,7 @@ export class QZ_Page {
     for (const component of this.childComponents) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followSight?.();
-      } else if (component.isDrawn || areOverlapping(uprightBox(component), shown) || room-- > 0) component.renderIfNear();
+      } else if (component.isDrawn || areOverlapping(component.outerBox, shown) || room-- > 0) component.renderIfNear();
     }
     return room >= 0;
   }

@@ -1,8 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
-import { uprightBox } from '#stage/boxes.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 
 export { boxAround, type TurnedBox, uprightBox } from '#stage/boxes.ts';
 
 /** The upright box around all that an item shows. */
-export const outerBox = (item: Owner): Box => (isGroup(item) ? item.box : uprightBox(item));
+export const outerBox = (item: Owner): Readonly<Box> => (isGroup(item) ? item.box : item.outerBox);

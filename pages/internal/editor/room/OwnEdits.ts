@@ -69,7 +69,10 @@ export class OwnEdits {
   /** The service has all up to this one, or a text that holds them. Answers those that still waited. */
   confirm({ document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): Edit[] {
     if (writer === this.writer) this.confirmed.set(document, Math.max(number, this.confirmed.get(document) ?? 0));
-    return this.remove(document, ({ edit, isRefused }) => !isRefused && edit.writer === writer && edit.number <= number);
+    const isMeant = ({ edit, isRefused }: OwnEdit) => !isRefused && edit.writer === writer && edit.number <= number;
+    // Each writer's stand in their order. A large step is answered edit by edit, so this does not go through all of them.
+    const later = this.waiting.findIndex(({ edit }) => edit.writer === writer && edit.number > number);
+    return this.remove(document, isMeant, later === -1 ? undefined : later);
   }
 
   /** The service does not take this one, though it may take later ones before it is withdrawn. */
@@ -85,10 +88,13 @@ export class OwnEdits {
     return gone;
   }
 
-  private remove(document: string, isMeant: (own: OwnEdit) => boolean): Edit[] {
-    const gone = new Set(this.waiting.filter((own) => own.edit.document === document && isMeant(own)));
-    if (gone.size > 0) this.waiting = this.waiting.filter((own) => !gone.has(own));
-    return [...gone].map(({ edit }) => edit);
+  /** Of the first ones up to `end`. */
+  private remove(document: string, isMeant: (own: OwnEdit) => boolean, end = this.waiting.length): Edit[] {
+    const isGone = (own: OwnEdit) => own.edit.document === document && isMeant(own);
+    const first = this.waiting.splice(0, end);
+    const kept = first.filter((own) => !isGone(own));
+    if (kept.length > 0) this.waiting = [...kept, ...this.waiting];
+    return first.flatMap((own) => (isGone(own) ? own.edit : []));
   }
 
   /** The next edits to send, so many that no more than `most` are on their way. */

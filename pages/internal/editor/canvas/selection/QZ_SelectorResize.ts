@@ -76,11 +76,6 @@ export class QZ_SelectorResize implements Follower {
     const { selector } = this;
     if (!selector) return;
     // An undo or a co-editor may have taken something off the page.
-    const left = selector.items.filter(isOnPage);
-    if (left.length < selector.items.length) {
-      this.editor.selectItems(left);
-      return;
-    }
     if (!selector.items.every(isPresent)) {
       this.editor.selectItems(selector.items.filter(isPresent));
       return;
@@ -124,8 +119,6 @@ function dress({ element, component }: QZ_Selector, isMember: boolean): void {
   element.classList.toggle('is-member', isMember);
   element.classList.toggle('is-line', component?.TRANSFORM === true);
 }
-
-const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : item.onPage !== null);
 
 function drawHandles(selector: QZ_Selector, box: TurnedBox, scale: number): unknown {
   const { component } = selector;

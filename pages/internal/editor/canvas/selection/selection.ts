@@ -59,8 +59,12 @@ export const selectionOperations = {
 
   /** The components and groups on the page, bottom first; while a group is edited, those in it. */
   get shownItems(): Owner[] {
-    const shown = (this.page?.childComponents.data ?? []).filter(({ isShown }) => isShown);
-    return [...new Set(shown.flatMap((component) => this.itemOf(component) ?? []))];
+    const items = new Set<Owner>();
+    for (const component of this.page?.childComponents ?? []) {
+      const item = component.isShown ? this.itemOf(component) : null;
+      if (item) items.add(item);
+    }
+    return [...items];
   },
 
   /** The items of the page that the pointer can select. */

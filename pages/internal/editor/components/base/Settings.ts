@@ -30,7 +30,6 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   /** Sections of one name are open or closed together, in every panel. */
   readonly NAME: string = this.constructor.name.replace('QZ_', '');
   abstract readonly components: readonly C[];
-  private sorted: { readonly components: readonly C[]; readonly kinds: readonly C[] } | undefined;
 
   constructor(readonly editor: EditorController) {}
 
@@ -59,9 +58,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** One component of each selected kind: which properties there are, and what the kind says of itself, goes for all of them. */
   protected get kinds(): readonly C[] {
-    const { components } = this;
-    if (this.sorted?.components !== components) this.sorted = { components, kinds: oneOfEachKind(components) };
-    return this.sorted.kinds;
+    return byKind(this.components).flatMap(([component]) => component ?? []);
   }
 
   /** Whether a selected component has the property, and its kind does not hide the control for it. */
@@ -124,12 +121,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     const last = shown(this.value(...names)) ?? undefined;
     if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
     const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !kind.hiddenControls?.includes(name));
-    const nameOf = new Map(this.kinds.map((kind) => [kind.constructor, nameIn(kind)]));
-    const differs = (component: C) => {
-      const name = nameOf.get(component.constructor);
-      return name !== undefined && !isSame(shown(Reflect.get(component, name)), last);
+    const differs = (components: readonly C[]) => {
+      const name = nameIn(components[0] as C);
+      return name !== undefined && components.some((component) => !isSame(shown(component[name as keyof C]), last));
     };
-    return this.components.some(differs) ? undefined : (last as Value);
+    return byKind(this.components).some(differs) ? undefined : (last as Value);
   }
 
   private connect<Value>(
@@ -152,8 +148,19 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   }
 }
 
-function oneOfEachKind<C extends object>(components: readonly C[]): C[] {
-  const kinds = new Map<unknown, C>();
-  for (const component of components) if (!kinds.has(component.constructor)) kinds.set(component.constructor, component);
-  return [...kinds.values()];
+/** What was sorted, as each control asks for it. */
+const sorted = new WeakMap<object, readonly object[][]>();
+
+function byKind<C extends object>(components: readonly C[]): readonly C[][] {
+  const known = sorted.get(components);
+  if (known) return known as readonly C[][];
+  const kinds = new Map<unknown, C[]>();
+  for (const component of components) {
+    const same = kinds.get(component.constructor);
+    if (same) same.push(component);
+    else kinds.set(component.constructor, [component]);
+  }
+  const all = [...kinds.values()];
+  sorted.set(components, all);
+  return all;
 }

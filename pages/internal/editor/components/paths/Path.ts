@@ -1,6 +1,7 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { boxThrough, curveAlong, linesThrough, roundedThrough } from '#common/utils/points.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { uprightBox } from '../../model/box-around.ts';
 import type { HeadName } from '../base/heads.ts';
 import { border, corners, font, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 import { drawPath } from './draw-path.ts';
@@ -116,6 +117,11 @@ export abstract class Path extends withProperties(
 
   override openEditor(editor: EditorController): void {
     void editor.use('connectionController').then((controller) => controller?.openLabel(this));
+  }
+
+  /** It goes where what it is joined to goes. */
+  override get outerBox(): Box {
+    return uprightBox(this);
   }
 
   protected override spanOf(): Box {

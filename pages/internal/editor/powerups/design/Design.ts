@@ -2,7 +2,7 @@ import './design.css';
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
-import type { Point } from '#common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
@@ -22,6 +22,7 @@ import {
   saveForm,
 } from '#contract/powerups/design.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { uprightBox } from '#editor/model/box-around.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
@@ -230,6 +231,11 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   private get ownSize(): Required<Size> {
     const page = this.turned && this.page;
     return page && page.id !== this.storedPage ? sizeOnBoard(page, this.esize) : this.esize;
+  }
+
+  /** Another page may have other proportions. */
+  override get outerBox(): Box {
+    return uprightBox(this);
   }
 
   override get width(): number {
