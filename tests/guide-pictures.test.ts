@@ -135,15 +135,10 @@ take.each([
 
 take('a video', async () => {
   const page = await openBoards(await startApplication(), { Film: [] });
-  await page.keyboard.press('Control+2');
-  await page.getByRole('searchbox', { name: 'Search components' }).waitFor();
-  await typeInField(page, 'video maker\n');
-  await page.locator('.powerup').getByRole('button', { name: /^Wide/ }).click();
+  await placeTemplate(page, 'Videos', 'Something new');
   await page.keyboard.press('Enter');
   await page.getByRole('region', { name: 'Timeline' }).waitFor();
   await press(page, 'Library');
-  await page.getByRole('complementary', { name: 'Library' }).getByRole('searchbox').fill('chapter');
-  await page.getByRole('complementary', { name: 'Library' }).getByRole('button', { name: 'Chapter', exact: true }).first().click();
   await keep(page, 'video');
 });
 

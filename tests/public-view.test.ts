@@ -4,8 +4,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Family } from '#editor/components/base/family.ts';
 import { twins } from '#editor/components/base/twins.ts';
+import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -153,4 +155,28 @@ test('on a phone a prototype has the screen for itself, and its bars are a press
   // Turned, or another phone: the page takes its new width.
   await stranger.setViewportSize({ width: 468, height: 760 });
   await expect.poll(async () => Object.values((await boxOfTabs('first')) ?? {}).map(Math.round)).toEqual([0, 840, 468, 72]);
+});
+
+test('on a phone a public board begins with what can be read, and a tap opens a post alone', async () => {
+  const app = await startApplication();
+  const post = (eid: string, x: number, fill: string) => {
+    const document = { pages: [{ id: eid, w: 1080, h: 1080, bg: fill, els: [] }] };
+    const property = `<property name="designData" type="String">${encodeDocument(document)}</property>`;
+    return component('QZ_Design_ID', eid, x, 5000, 540, 568).replace('></', `><settings>${property}</settings></`);
+  };
+  const { user, project } = await openProject(app, [post('late', 6200, '#0b6e4f'), post('early', 5000, '#ff6b57')], 'mindcove');
+  await (await app.service())
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+    .updateProjectPublic(user, { id: project.id, share: true }, 'posts');
+  const phone = await openStranger({ viewport: { width: 390, height: 760 }, hasTouch: true, isMobile: true });
+  await phone.goto(`${await app.serviceUrl()}view/posts`);
+  const wide = async (eid: string) => (await boxOf(phone.locator(`#${eid} .design-page`))).width;
+  await expect.poll(() => wide('early')).toBeGreaterThan(320);
+  const atRest = await wide('early');
+  await phone.locator('#early .design-page').tap();
+  await phone.getByRole('button', { name: 'Exit focus' }).waitFor();
+  await expect.poll(() => wide('early')).toBeGreaterThan(atRest);
+  await phone.getByRole('button', { name: 'Exit focus' }).tap();
+  await phone.getByRole('button', { name: 'Exit focus' }).waitFor({ state: 'detached' });
+  await expect.poll(() => wide('early')).toBe(atRest);
 });

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import type { TemplatedFrame } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import { startingTemplates as frameTemplates, readPicture as readFramePicture } from '#service/managers/frame-templates/content/index.ts';
 import { readPicture, startingPacks, startingTemplates } from '#service/managers/packs/content/index.ts';
 import { at, listPieces, type Pieces, writePieces } from '#service/managers/packs/content/pieces.ts';
@@ -44,22 +45,29 @@ test('what frames start from is taken whole, and has its picture', async () => {
       kind: { design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: 'QZ_VideoMaker_ID' }[frame],
       page,
     })) as typeof page;
-    const parts = (given: typeof page) => ((given.els ?? given.nodes) as { type: string }[]).map(({ type }) => type).sort();
-    expect.soft([parts(kept), kept.w, kept.h], slug).toEqual([parts(page), page.w, page.h]);
+    // A video is kept whole, scene by scene.
+    const scenes = (given: object): (typeof page)[] => Reflect.get(Reflect.get(given, 'doc') ?? given, 'pages') ?? [given];
+    const parts = (given: object) =>
+      scenes(given).map(({ w, h, els, nodes }) => [w, h, ...((els ?? nodes) as { type: string }[]).map(({ type }) => type).sort()]);
+    expect.soft(parts(kept), slug).toEqual(parts(page));
     if (!isDrawn) {
       expect.soft(await readFramePicture(slug), slug).toBeDefined();
       continue;
     }
     await editor.waitForTimeout(1000);
+    const file = `service/managers/frame-templates/content/pictures/${slug}.webp`;
+    const still = await editor.evaluate(stillOf);
+    if (still) {
+      await sharp(Buffer.from(still, 'base64')).resize(480, 480, { fit: 'inside' }).webp({ quality: 88 }).toFile(file);
+      continue;
+    }
     const { data, bar, width, height } = await editor.evaluate(picture);
     const drawn = sharp(Buffer.from(data, 'base64'));
-    const margin = ((await drawn.metadata()).width - width * 2) / 2;
-    const area = { left: margin, top: margin + bar * 2, width: width * 2, height: (height - bar) * 2 };
-    const cut = drawn.extract(area).flatten({ background: '#ffffff' });
-    await cut
-      .resize(480, 480, { fit: 'inside' })
-      .webp({ quality: 88 })
-      .toFile(`service/managers/frame-templates/content/pictures/${slug}.webp`);
+    const whole = await drawn.metadata();
+    const margin = (whole.width - width * 2) / 2;
+    const area = { left: margin, top: whole.height - margin - (height - bar) * 2, width: width * 2, height: (height - bar) * 2 };
+    // Round corners stay open, for a library in either theme.
+    await drawn.extract(area).resize(480, 480, { fit: 'inside' }).webp({ quality: 88 }).toFile(file);
   }
 });
 
@@ -73,6 +81,19 @@ async function fill({ kind, page }: { kind: string; page: object }) {
   frame.useTemplate({ page }, true);
   editor.selectItems([frame]);
   return frame.getTemplatePage();
+}
+
+/** That of a video, as a PNG in base64, without what stands around it. */
+function stillOf(): Promise<string | undefined> {
+  const frame = qz_main.editorController?.selectedItems[0] as Partial<TemplatedFrame> | undefined;
+  return new Promise((resolve) => {
+    if (frame?.getTemplateMedia)
+      frame.getTemplateMedia(
+        () => {},
+        (media) => resolve(media?.picture),
+      );
+    else resolve(undefined);
+  });
 }
 
 /** Its picture as a PNG in base64, how high its title bar is, and its size. */

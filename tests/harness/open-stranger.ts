@@ -1,12 +1,12 @@
-import { chromium, type Page } from 'playwright';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { expect, onTestFinished } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { patience } from './patience.ts';
 
 /** A browser that knows nothing of the application; what fails in its pages fails the test. */
-export async function openStranger(): Promise<Page> {
+export async function openStranger(device: BrowserContextOptions = {}): Promise<Page> {
   const browser = await chromium.launch({ executablePath: findBrowser() });
-  const page = await browser.newPage();
+  const page = await browser.newPage(device);
   page.context().setDefaultTimeout(patience);
   const errors: string[] = [];
   page.on('pageerror', ({ stack }) => errors.push(String(stack)));

@@ -1,3 +1,6 @@
+import { clamp } from '#contract/clamp.ts';
+import { outerBox } from '#editor/model/box-around.ts';
+import { inRows } from '#editor/model/in-rows.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { BoardController } from './BoardController.ts';
 
@@ -5,6 +8,9 @@ import type { BoardController } from './BoardController.ts';
 export type View = [scale: number, x: number, y: number];
 
 const settleTime = 300;
+
+/** The least scale at which most texts can be read, and the room beside what a phone begins with, in pixels. */
+const [readable, edge] = [0.6, 12];
 
 /** This machine remembers how each board was seen last. */
 export class ViewportState {
@@ -51,8 +57,25 @@ export class ViewportState {
     this.shown = editor.page;
     editor.view?.renderNow();
     const view = readView(localStorage.getItem(this.key));
-    if (view) this.show(view);
-    else editor.zoomFit();
+    if (view) {
+      this.show(view);
+      return;
+    }
+    editor.zoomFit();
+    if (editor.isOnPhone && editor.SCALE < readable) this.showBeginning();
+  }
+
+  /** What one reads first, as wide as the window where that can be read; the rest is a swipe away. */
+  private showBeginning(): void {
+    const { editor } = this;
+    const frames = editor.page?.frames?.childrenByFrame();
+    const inside = new Set([...(frames?.values() ?? [])].flat());
+    const shown = editor.page?.childComponents.data.filter((each) => each.isShown && !each.CONNECTOR && !inside.has(each)) ?? [];
+    const [first] = inRows(shown.map(outerBox));
+    if (!first) return;
+    editor.zoomTo(clamp((editor.canvas.holder.clientWidth - 2 * edge) / first.width, readable, 1));
+    const room = edge / editor.SCALE;
+    this.show([editor.SCALE, first.x - room, first.y - room]);
   }
 
   private get key(): string {

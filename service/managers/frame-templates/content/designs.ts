@@ -1,9 +1,15 @@
 import type { StartingTemplate } from './index.ts';
 
-type Box = readonly [x: number, y: number, w: number, h: number];
-type Element = Readonly<Record<string, unknown>>;
+export type Box = readonly [x: number, y: number, w: number, h: number];
+export type Element = Readonly<Record<string, unknown>>;
 
-const words = (text: string, [x, y, w]: readonly [x: number, y: number, w: number], size: number, color: string, more: Element = {}) => ({
+export const words = (
+  text: string,
+  [x, y, w]: readonly [x: number, y: number, w: number],
+  size: number,
+  color: string,
+  more: Element = {},
+) => ({
   type: 'text',
   text,
   x,
@@ -16,18 +22,18 @@ const words = (text: string, [x, y, w]: readonly [x: number, y: number, w: numbe
   font: 'Inter',
   ...more,
 });
-const bold = { weight: 800, lh: 1.05 };
-const centred = { align: 'center' };
+export const bold = { weight: 800, lh: 1.05 };
+export const centred = { align: 'center' };
 
-const shape = ([x, y, w, h]: Box, fill: string, more: Element = {}) => ({ type: 'shape', shape: 'rect', x, y, w, h, fill, ...more });
+export const shape = ([x, y, w, h]: Box, fill: string, more: Element = {}) => ({ type: 'shape', shape: 'rect', x, y, w, h, fill, ...more });
 
 /** A word on a rounded ground. */
-const pill = (text: string, [x, y, w, h]: Box, fill: string, color: string) => [
+export const pill = (text: string, [x, y, w, h]: Box, fill: string, color: string) => [
   shape([x, y, w, h], fill, { radius: h / 2, g: text }),
   words(text, [x, y + h * 0.26, w], h * 0.4, color, { weight: 700, lh: 1.2, ...centred, g: text }),
 ];
 
-const slotFor = ([x, y, w, h]: Box, more: Element = {}) => ({ type: 'image', x, y, w, h, ...more });
+export const slotFor = ([x, y, w, h]: Box, more: Element = {}) => ({ type: 'image', x, y, w, h, ...more });
 
 const design = (
   [category, group]: readonly [category: string, group: string],
@@ -44,7 +50,7 @@ const design = (
   page: { w, h, bg, els: els.flat().map((element, index) => ({ id: `e${index}`, ...element })) },
 });
 
-const [night, cream, leaf, coral, sun] = ['#16213e', '#fff6e9', '#0b6e4f', '#ff6b57', '#ffc145'];
+export const [night, cream, leaf, coral, sun] = ['#16213e', '#fff6e9', '#0b6e4f', '#ff6b57', '#ffc145'];
 
 export const designs: readonly StartingTemplate[] = [
   design(

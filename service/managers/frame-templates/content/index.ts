@@ -1,5 +1,6 @@
 import type { TemplateFrame } from '#contract/frame-templates.ts';
 import { designs } from './designs.ts';
+import { videos } from './videos.ts';
 import { wireframes } from './wireframes.ts';
 
 export interface StartingTemplate {
@@ -19,9 +20,11 @@ export const startingCategories: readonly { readonly frame: TemplateFrame; reado
   { frame: 'design', id: 'posters', name: 'Posters' },
   { frame: 'wireframe', id: 'mobile', name: 'Mobile apps' },
   { frame: 'wireframe', id: 'web', name: 'Web pages' },
+  { frame: 'videomaker', id: 'stories', name: 'Posts and stories' },
+  { frame: 'videomaker', id: 'news', name: 'News and results' },
 ];
 
-export const startingTemplates: readonly StartingTemplate[] = [...designs, ...wireframes];
+export const startingTemplates: readonly StartingTemplate[] = [...designs, ...wireframes, ...videos];
 
 const pictures = import.meta.glob<string>('./pictures/*.webp', { query: '?inline', import: 'default' });
 

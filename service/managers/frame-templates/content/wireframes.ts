@@ -45,7 +45,7 @@ export const wireframes: readonly StartingTemplate[] = [
       ['text', [24, 192, 342, 24], { text: 'Sign in to go on', align: 'middle', muted: true }],
       ['input', [24, 252, 342, 64], { label: 'Email', placeholder: 'ada@example.com' }],
       ['input', [24, 332, 342, 64], { label: 'Password', placeholder: '••••••••' }],
-      ['link', [246, 408, 120, 24], { text: 'Forgotten?' }],
+      ['link', [298, 408, 68, 24], { text: 'Forgotten?' }],
       ['button', [24, 456, 342, 48], { text: 'Sign in' }],
       ['button', [24, 516, 342, 48], { text: 'Make an account', variant: 'secondary' }],
     ],

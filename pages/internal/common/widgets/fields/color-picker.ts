@@ -6,7 +6,7 @@ import { clamp } from '#contract/clamp.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { focusByArrow } from '../lists/arrow-keys.ts';
 import { placeBesideWork } from '../place-beside-work.ts';
-import { openPopover } from '../popover.ts';
+import { closePopovers, openPopover } from '../popover.ts';
 import { toolButton } from './choices.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
 import { edits, settled } from './edit.ts';
@@ -27,8 +27,10 @@ export const colorSets: {
   sets: readonly { readonly id: string; readonly name: string; readonly colors: readonly string[] }[];
   /** The id of the set that shows. */
   shown?: string;
-  /** Brings `sets` up to date. */
+  /** Brings the others up to date. */
   load?: () => Promise<unknown>;
+  /** What makes a new set, for who may. */
+  create?: { readonly label: string; run(): unknown } | undefined;
 } = { sets: [] };
 
 export const commonColors = [
@@ -148,8 +150,15 @@ class ColorPicker {
 
   private sets(): unknown {
     const { sets, shown } = colorSets;
+    // A dialog is about something else, perhaps about a new set.
+    const create = this.button.closest('dialog') ? undefined : colorSets.create;
     const set = sets.find(({ id }) => id === shown) ?? sets[0];
-    if (!set) return nothing;
+    const begin = () => {
+      closePopovers();
+      create?.run();
+    };
+    const action = create ? html`<button type="button" @click=${begin}>${create.label}</button>` : nothing;
+    if (!set) return create ? this.swatches('Brand', [], action) : nothing;
     const choose = ({ currentTarget }: Event) => {
       colorSets.shown = (currentTarget as HTMLSelectElement).value;
       this.draw();
@@ -157,7 +166,7 @@ class ColorPicker {
     const choice = html`<select class="qz-select" aria-label="Colours of" @change=${choose}>
       ${sets.map(({ id, name }) => html`<option value=${id} ?selected=${id === set.id}>${name}</option>`)}
     </select>`;
-    return this.swatches(set.name, set.colors, nothing, sets.length > 1 ? choice : set.name);
+    return this.swatches(set.name, set.colors, action, sets.length > 1 ? choice : set.name);
   }
 
   private favourites(): unknown {

@@ -4,6 +4,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { fitterOf, isFree, keepsItsSize } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { aroundAll } from '../base/around-all.ts';
 import type { Panel } from '../base/Panel.ts';
 import { Settings } from '../base/Settings.ts';
 
@@ -38,6 +39,7 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { textEditor } = this.editor;
     const box = { ...this.box(), ...(textEditor && textEditor.component === single && { width: textEditor.width }) };
     return [
+      aroundAll(this.settingsHolder.items.length),
       numberBox('X', this.side('x', box), options),
       numberBox('Y', this.side('y', box), options),
       isFree(resizes, 'width') && numberBox('W', this.side('width', box), size),

@@ -15,7 +15,7 @@ import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 
-/** Kept free around the component, in pixels; its bar stands above it. */
+/** Kept free around the component, in pixels; its bar stands above it. On a phone it has all the width. */
 const [topBand, sideGutter, FOCUS_BOTTOM_GUTTER] = [60, 24, 24];
 
 /**
@@ -61,8 +61,9 @@ export class FocusController {
 
   /** What the component may take of the canvas, in pixels. */
   get room(): { readonly width: number; readonly height: number } {
-    const { clientWidth, clientHeight } = this.editor.canvas.holder;
-    return { width: clientWidth - 2 * sideGutter, height: clientHeight - topBand - this.getFocusModeBottomBand() };
+    const { canvas, isOnPhone } = this.editor;
+    const { clientWidth, clientHeight } = canvas.holder;
+    return { width: clientWidth - (isOnPhone ? 0 : 2 * sideGutter), height: clientHeight - topBand - this.getFocusModeBottomBand() };
   }
 
   /** The quick toolbar of a kind that is worked on in focus mode stands there. */

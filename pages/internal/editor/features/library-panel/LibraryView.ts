@@ -15,6 +15,7 @@ import { openFrameList } from './frame-list.ts';
 import { drawnPicture, followMotion } from './motion.ts';
 import { placePanel } from './place-panel.ts';
 import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
+import { templatesTabId } from './templates-tab.ts';
 
 /** Draws the library panel. */
 export class LibraryView implements Drawn {
@@ -171,6 +172,7 @@ export class LibraryView implements Drawn {
     const { browser } = this.panel;
     const { size, hasCaption } = browser.tile;
     this.grid.element.style.setProperty('--picture', `${size[1] - (hasCaption ? 28 : 8)}px`);
+    this.grid.element.classList.toggle('has-pages', browser.tab.id === templatesTabId);
     const { groups } = browser;
     // One group alone needs no head.
     return groups.map(({ title, items }) => ({ ...(groups.length > 1 && title && { title }), items, size }));

@@ -145,6 +145,15 @@ export class QZ_FramePaletteController implements Shop {
     if (comp === this.comp && comp.getPaletteConfig().savedPack !== this.browser.pack) void this.open(comp);
   }
 
+  /** What it lists besides its own has changed, such as the logos of a brand. The user stays where they are in it. */
+  async refresh(): Promise<void> {
+    const { comp, browser } = this;
+    if (!comp) return;
+    const { search, pack } = browser;
+    await this.open(comp, pack);
+    if (comp === this.comp && search) browser.type(search);
+  }
+
   private openWithProvider({ templates, ...bound }: Bound, packId?: string): void {
     Object.assign(this, bound);
     const { config, palette } = bound;

@@ -197,7 +197,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   private destroy(): void {
     for (const timer of Object.values(this.timers)) clearTimeout(timer);
     notInNextFrame(this.drawDue);
-    document.body.classList.remove('qzWSOpen', 'qzWSAnim');
+    document.body.classList.remove('qzWSOpen', 'qzWSAside', 'qzWSAnim');
     this.element.remove();
   }
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import type { Box } from '#common/utils/geometry.ts';
 import { numberBox } from '#common/widgets/controls.ts';
+import { aroundAll } from '#editor/components/base/around-all.ts';
 import type { Stage } from '#stage/Stage.ts';
 
 /** Where the selection lies and how large it is; a single thing also has its angle. */
@@ -22,6 +23,6 @@ export function placeFields<Document>(
       ? nothing
       : numberBox(label, { value: box[name], write: (value) => commands.setBox({ [name]: value }) }, { min, max: 100_000, disabled });
   const angle = { value: box.angle, write: (value: number) => commands.setAngle(value) };
-  return html`${field('X', 'x', -100_000)}${field('Y', 'y', -100_000)}${field('W', 'width', 1)}${field('H', 'height', 1)}
+  return html`${aroundAll(things.length)}${field('X', 'x', -100_000)}${field('Y', 'y', -100_000)}${field('W', 'width', 1)}${field('H', 'height', 1)}
     ${other || only?.isGroup || scene.isUpright ? nothing : numberBox('Angle', angle, { min: 0, max: 360, unit: '°', icon: 'angle', disabled })}`;
 }

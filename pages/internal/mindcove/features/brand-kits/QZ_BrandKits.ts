@@ -63,12 +63,18 @@ export class QZ_BrandKits {
   keepKit(kit: BrandKit): void {
     const others = this.kits.filter(({ id }) => id !== kit.id);
     this.kits = [...others, kit].sort((one, other) => compare(one.name.toLowerCase(), other.name.toLowerCase()));
-    void this.syncApplied();
+    this.followKits();
   }
 
   dropKit(id: string): void {
     this.kits = this.kits.filter((kit) => kit.id !== id);
+    this.followKits();
+  }
+
+  /** An open library lists their logos. */
+  private followKits(): void {
     void this.syncApplied();
+    void qz_main.framePaletteController?.refresh();
   }
 
   // Logos
@@ -156,6 +162,12 @@ export class QZ_BrandKits {
     colorSets.sets = this.kits
       .filter(({ colors }) => colors.length > 0)
       .map((kit) => ({ id: kit.id, name: kit.name, colors: colorsOf(kit) }));
+    // The colours of the new one show in the next picker.
+    const pick = (id: string) => {
+      colorSets.shown = id;
+    };
+    const run = () => this.openManager({ createsNew: true, target: { applied: '', apply: () => {}, remove: () => {}, pick } });
+    colorSets.create = this.canManage ? { label: 'New brand kit', run } : undefined;
   }
 
   // Where kits are applied

@@ -1,5 +1,6 @@
 import { areOverlapping, type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { canFocus } from '#editor/canvas/modes/focusing.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
 import type { Frame } from '#editor/components/sections/Frame.ts';
@@ -41,6 +42,21 @@ export class LinkController {
     if (anchor && !isWatching()) openAddress(anchor.getAttribute('href') ?? '');
     else if (ofItem) this.follow(...ofItem);
     else if (linked) this.openLink(linked);
+  }
+
+  /**
+   * A finger hovers over nothing, so a tap on a power-up does what the bar offers there: it follows the link, or shows the component alone.
+   * What can be pressed inside keeps the tap for itself.
+   */
+  tap(event: MouseEvent): void {
+    const { editor } = this;
+    const target = event.target as Element;
+    const component = editor.loadedComponentAt(event);
+    const isForContent = target.closest('a, button, input, select, textarea, label, .is-control, .is-item') !== null;
+    if (!component || !canFocus(component) || isForContent) return;
+    const linked = this.linkedAt(event);
+    if (linked) this.openLink(linked);
+    else if (!isWatching() && getComputedStyle(target).cursor !== 'pointer') void editor.enterFocusMode(component);
   }
 
   /** The list under the pointer with the link of its item there, if that has one. */

@@ -64,5 +64,11 @@ export const links: Feature<BoardController> = {
       if (component && (editor.isViewing || component.GROUPID || hasInteractions(component))) void slides.load();
     };
     editor.canvas.holder.addEventListener('pointerover', wake, { signal: editor.lifetime });
+    // A power-up that is looked at keeps its clicks.
+    const tap = (event: MouseEvent) => {
+      const isTap = 'pointerType' in event && event.pointerType === 'touch' && (event.target as Element).closest('.powerup');
+      if (isTap && editor.isViewing && !editor.CURRENTMODE && !editor.focusMode) slides.run((links) => links.tap(event))();
+    };
+    editor.canvas.holder.addEventListener('click', tap, { signal: editor.lifetime, capture: true });
   },
 };

@@ -12,7 +12,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 export type BoardTemplate = QZ_StoreTemplate & { template?: TemplateReference };
 
 /** The kinds of frames whose templates a board offers, in the order of the menu. */
-export const frameKinds = { design: 'Designs', wireframe: 'Wireframes' } as const;
+export const frameKinds = { design: 'Designs', wireframe: 'Wireframes', videomaker: 'Videos' } as const;
 export type FrameKind = keyof typeof frameKinds;
 
 export const isFrameKind = (category: string): category is FrameKind => category in frameKinds;

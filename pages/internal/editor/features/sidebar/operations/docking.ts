@@ -23,6 +23,8 @@ export const dockingOperations = {
     clearTimeout(this.timers.slide);
     classList.add('qzWSAnim');
     classList.toggle('qzWSOpen', open);
+    // What hangs on the width of the canvas may make up for that.
+    classList.toggle('qzWSAside', this.autoHidden);
     this.timers.slide = window.setTimeout(() => {
       classList.remove('qzWSAnim');
       qz_main.interfaceResize?.();

@@ -1,6 +1,7 @@
 import './timeline.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
 import { toolButton } from '#common/widgets/controls.ts';
@@ -179,6 +180,8 @@ export class Timeline {
     const { video, canEdit, thumbs } = this;
     const scene = document.pages[i] as DesignPage;
     const isShown = scene === pageOf(document);
+    // It goes on beside the picture.
+    const ground = typeof scene.bg === 'string' ? scene.bg : '';
     const length = `${Number(sceneDur(scene).toFixed(2))} s`;
     const showMenu = (event: MouseEvent) => {
       if (!canEdit) return;
@@ -187,7 +190,7 @@ export class Timeline {
       openMenu(event, sceneItems(video));
     };
     return html`<div class="video-card ${isShown ? 'is-shown' : ''}" role="listitem" style="flex-grow: ${dur || 1}">
-      <button type="button" class="video-scene" aria-label=${`Scene ${i + 1}, ${length}`} aria-current=${isShown} title=${dur ? nothing : 'This scene never plays: the video is too long.'}
+      <button type="button" class="video-scene" style=${styleMap({ backgroundColor: ground })} aria-label=${`Scene ${i + 1}, ${length}`} aria-current=${isShown} title=${dur ? nothing : 'This scene never plays: the video is too long.'}
         @click=${() => video.goScene(scene.id)} @pointerdown=${(event: PointerEvent) => this.carry(event, scene.id)} @contextmenu=${showMenu}>
         ${thumbs.of(scene)}<span class="video-scene-label"><b>${i + 1}</b><span>${length}</span></span>
       </button>

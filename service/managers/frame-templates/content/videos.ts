@@ -1,0 +1,183 @@
+import { bold, centred, coral, cream, type Element, leaf, night, pill, shape, slotFor, sun, words } from './designs.ts';
+import type { StartingTemplate } from './index.ts';
+
+interface Scene {
+  readonly bg: string;
+  /** In seconds. */
+  readonly dur: number;
+  /** How it comes in. */
+  readonly trans?: string;
+  readonly cam?: string;
+  readonly els: readonly (Element | readonly Element[])[];
+}
+
+/** All scenes have the size of the first. */
+const video = (
+  [category, group]: readonly [category: string, group: string],
+  [slug, name, tags]: readonly [slug: string, name: string, tags: string],
+  [w, h]: readonly [w: number, h: number],
+  scenes: readonly Scene[],
+): StartingTemplate => ({
+  frame: 'videomaker',
+  slug,
+  name,
+  category,
+  group,
+  tags,
+  page: {
+    w,
+    h,
+    title: name,
+    doc: {
+      pages: scenes.map(({ trans, cam, els, ...scene }, index) => ({
+        id: `s${index}`,
+        w,
+        h,
+        ...scene,
+        ...(trans && { trans: { fx: trans } }),
+        ...(cam && { cam: { fx: cam } }),
+        els: els.flat().map((element, at) => ({ id: `s${index}e${at}`, ...element })),
+      })),
+    },
+  },
+});
+
+/** Comes in after so many seconds. */
+const comes = (fx: string, at = 0, dur = 0.6) => ({ anim: { in: { fx, at, dur, ease: 'snappy' } } });
+
+const white = '#ffffff';
+
+export const videos: readonly StartingTemplate[] = [
+  video(
+    ['stories', 'Upright'],
+    ['garden-concert', 'Invitation', 'event concert story party'],
+    [1080, 1920],
+    [
+      {
+        bg: night,
+        dur: 3,
+        cam: 'push-in',
+        els: [
+          shape([-160, 260, 1000, 1000], coral, { shape: 'ellipse', ...comes('pop', 0) }),
+          shape([520, 860, 720, 720], sun, { shape: 'ellipse', ...comes('pop', 0.2) }),
+          words('Songs\nin the\ngarden', [90, 420, 900], 210, white, { ...bold, ...comes('mask', 0.4, 0.8) }),
+        ],
+      },
+      {
+        bg: leaf,
+        dur: 3,
+        trans: 'slide',
+        els: [
+          slotFor([90, 160, 900, 900], { radius: 48, ...comes('zoom', 0.1, 0.7) }),
+          words('Saturday,\n8 pm', [90, 1160, 900], 150, white, { ...bold, ...comes('rise', 0.4) }),
+          words('Old orchard, gate 2', [90, 1520, 900], 60, '#d8f3e6', comes('rise', 0.7)),
+        ],
+      },
+      {
+        bg: sun,
+        dur: 3,
+        trans: 'circle',
+        els: [
+          words('Bring\na blanket.', [90, 620, 900], 180, night, { ...bold, ...comes('words', 0.1, 0.8) }),
+          pill('Tell me you come', [90, 1120, 620, 120], night, white).map((each) => ({ ...each, ...comes('pop', 0.9) })),
+        ],
+      },
+    ],
+  ),
+  video(
+    ['stories', 'Square'],
+    ['three-tips', 'Three tips', 'advice list howto post'],
+    [1080, 1080],
+    [
+      {
+        bg: coral,
+        dur: 2.5,
+        els: [
+          shape([620, -180, 640, 640], sun, { shape: 'ellipse', ...comes('pop') }),
+          words('Three tips\nfor calm\nmornings', [90, 400, 900], 150, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+        ],
+      },
+      ...[
+        ['1', 'Lay out your clothes\nthe evening before', cream, leaf],
+        ['2', 'Leave the phone\nin another room', cream, coral],
+        ['3', 'Go outside\nfor five minutes', cream, night],
+      ].map(([number = '', text = '', bg = '', color = '']) => ({
+        bg,
+        dur: 3,
+        trans: 'slide',
+        els: [
+          words(number, [90, 110, 400], 380, color, { ...bold, ...comes('pop', 0.1) }),
+          words(text, [90, 640, 900], 88, night, { weight: 700, lh: 1.2, ...comes('rise', 0.4) }),
+        ],
+      })),
+    ],
+  ),
+  video(
+    ['news', 'Wide'],
+    ['something-new', 'Something new', 'product launch announcement teaser'],
+    [1920, 1080],
+    [
+      {
+        bg: night,
+        dur: 2.5,
+        els: [words('Something new\nis coming', [160, 340, 1600], 190, white, { ...bold, ...centred, ...comes('blur', 0.1, 1) })],
+      },
+      {
+        bg: cream,
+        dur: 4,
+        trans: 'split',
+        cam: 'push-in',
+        els: [
+          slotFor([960, 120, 820, 840], { radius: 48, ...comes('slide-right', 0.1, 0.7) }),
+          words('Say what\nit does', [140, 300, 760], 140, night, { ...bold, ...comes('mask', 0.3, 0.7) }),
+          words('One sentence about who it helps, and how.', [140, 660, 720], 50, night, comes('rise', 0.7)),
+        ],
+      },
+      {
+        bg: leaf,
+        dur: 3,
+        trans: 'slide',
+        els: [
+          words('From 12 March', [160, 320, 1600], 190, white, { ...bold, ...centred, ...comes('rise', 0.1) }),
+          pill('example.com', [710, 640, 500, 120], sun, night).map((each) => ({ ...each, ...comes('pop', 0.6) })),
+        ],
+      },
+    ],
+  ),
+  video(
+    ['news', 'Wide'],
+    ['month-in-numbers', 'Month in numbers', 'results figures report team'],
+    [1920, 1080],
+    [
+      {
+        bg: leaf,
+        dur: 2.5,
+        els: [
+          shape([1320, 240, 900, 900], sun, { shape: 'ellipse', ...comes('pop') }),
+          words('Our month\nin numbers', [140, 360, 1200], 180, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+        ],
+      },
+      ...[
+        ['1240', 'new members', night, sun],
+        ['86 %', 'would tell a friend', coral, white],
+      ].map(([figure = '', label = '', bg = '', color = '']) => ({
+        bg,
+        dur: 3,
+        trans: 'slide',
+        els: [
+          words(figure, [160, 260, 1600], 400, color, { ...bold, ...centred, ...comes('count', 0.1, 1.4) }),
+          words(label, [160, 740, 1600], 84, white, { weight: 600, ...centred, ...comes('rise', 0.8) }),
+        ],
+      })),
+      {
+        bg: cream,
+        dur: 2.5,
+        trans: 'circle',
+        els: [
+          words('Thank you.', [160, 380, 1600], 220, night, { ...bold, ...centred, ...comes('letters', 0.1, 0.8) }),
+          words('See you next month', [160, 680, 1600], 64, leaf, { ...centred, ...comes('rise', 0.7) }),
+        ],
+      },
+    ],
+  ),
+];

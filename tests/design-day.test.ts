@@ -1,0 +1,71 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { boxOf } from './harness/box-of.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
+import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
+
+async function openNew(kind: string) {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Campaign']);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.locator('#qzWhatsNewClose').click();
+  await page.keyboard.press('Control+2');
+  await page.getByRole('searchbox', { name: 'Search components' }).waitFor();
+  await typeInField(page, `${kind}\n`);
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
+  return { app, page, press, library: page.getByRole('complementary', { name: 'Library' }) };
+}
+
+test('the tools of a design stay where they are beside its library, which has the logo of a kit that begins with a colour', async () => {
+  const { app, page, press, library } = await openNew('design');
+  await page
+    .locator('.powerup')
+    .getByRole('button', { name: /^Square/ })
+    .click();
+  await page.keyboard.press('Enter');
+  const button = page.locator('.stage-toolbar').getByRole('button', { name: 'Library', exact: true });
+  const before = await boxOf(button);
+  await button.click();
+  await library.getByRole('button', { name: 'Rectangle', exact: true }).click();
+  await expect.poll(() => page.locator('#qzWSSidebar').isVisible()).toBe(false);
+  await expect.poll(() => boxOf(button)).toEqual(before);
+
+  await press('Properties');
+  await page.locator('.stage-panel').getByRole('button', { name: 'Fill' }).first().click();
+  await press('New brand kit');
+  await page.locator('#qzBrandKitName').fill('Acme');
+  const chooser = page.waitForEvent('filechooser');
+  await press('Choose: Main logo');
+  const buffer = Buffer.from(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="160" height="60"><rect width="160" height="60" fill="teal"/></svg>',
+  );
+  await (await chooser).setFiles({ name: 'acme.svg', mimeType: 'image/svg+xml', buffer });
+  await press('Create kit');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await library.getByRole('searchbox').fill('acme');
+  await library.getByRole('button', { name: 'acme.svg' }).waitFor();
+
+  await press('Add page');
+  await page.locator('.stage-toolbar').getByRole('button', { name: 'Export' }).click();
+  await page.getByRole('menuitem', { name: 'Download…' }).click();
+  await page.getByRole('switch', { name: 'All pages' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Download' }).click();
+  const files = [1, 2].map((number) => join(app.profileFolder, 'downloads', `Square post ${number}.png`));
+  await expect.poll(() => files.map((file) => existsSync(file))).toEqual([true, true]);
+});
+
+test('a new video starts from a template of several scenes', async () => {
+  const { page, press, library } = await openNew('video maker');
+  await press('Templates');
+  await library.getByRole('button', { name: 'Month in numbers' }).click();
+  await expect
+    .poll(() =>
+      page
+        .getByRole('region', { name: 'Timeline' })
+        .getByRole('button', { name: /^Scene \d/ })
+        .count(),
+    )
+    .toBe(4);
+});
