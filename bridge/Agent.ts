@@ -130,12 +130,13 @@ export class Agent {
     else if (request.t === 'code-open') board.tellCode(request.sid, { e: 'end', error: noCodingAgent });
   }
 
-  private async chat(board: Board, { id, text, query, canDraw = false }: Frame<'chat'>): Promise<void> {
+  private async chat(board: Board, frame: Frame<'chat'>): Promise<void> {
+    const { id, text, query } = frame;
     const controller = new AbortController();
     const { signal } = controller;
     this.chats.set(id, { board, controller });
     try {
-      const reply = query ? await this.converse(board, id, query, canDraw, signal) : { answer: await this.say(text, signal) };
+      const reply = query ? await this.converse(board, frame, query, signal) : { answer: await this.say(text, signal) };
       board.send({ t: 'chat-end', id, ok: true, reply });
     } catch (error) {
       if (!signal.aborted) board.send({ t: 'chat-end', id, ok: false, error: explain(error) });
@@ -144,8 +145,9 @@ export class Agent {
     }
   }
 
-  private async converse(board: Board, id: string, query: Question, canDraw: boolean, signal: AbortSignal): Promise<AssistantReply> {
+  private async converse(board: Board, frame: Frame<'chat'>, query: Question, signal: AbortSignal): Promise<AssistantReply> {
     const { model } = this;
+    const { id, canDraw = false, user } = frame;
     const { attachedImageUrl: address, sessionid } = query;
     const tell: Talker['tell'] = ({ text, step }) => {
       if (step) board.send({ t: 'chat-step', id, step });
@@ -156,6 +158,7 @@ export class Agent {
     const without = mayAsk(query) ? [] : ['ask'];
     const place: Place = {
       isBoard: true,
+      user,
       without,
       // A persona's own instructions come with the question.
       role: 'conceptBuilderId' in query ? 'persona' : 'assistant',

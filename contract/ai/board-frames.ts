@@ -60,6 +60,8 @@ export const boardFrame = z.discriminatedUnion('t', [
     query: question.optional(),
     /** Pictures can be drawn for this board. */
     canDraw: flag.optional(),
+    /** The first name of who asks. */
+    user: text.optional(),
   }),
   z.object({ t: z.literal('forget'), session: text }),
   z.object({ t: z.literal('generate'), id: turn, request: generation }),

@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { thingNames, thingOf } from '#contract/ai/things.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import { dayOf, timeZone } from '../base/time-zone.ts';
 import type { Settings } from './model/servers.ts';
@@ -24,13 +23,9 @@ export async function instructionsOf(
 export const todayInWords = (now = new Date()): string =>
   `${now.toLocaleDateString('en-GB', { dateStyle: 'full', timeZone: timeZone() })} (${dayOf(now)})`;
 
-/** Each by its name, with the words that users have for it. */
-const thingList = thingNames.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');
-
-/** `{{today}}` becomes the date, `{{things}}` all that can be made, `{{functions}}` what formulas know. */
+/** `{{today}}` becomes the date, `{{functions}}` what formulas know. */
 const filled = (markdown: string): string =>
   markdown
-    .replaceAll('{{things}}', () => thingList)
     .replaceAll('{{functions}}', () => functionList)
     .replaceAll('{{today}}', () => todayInWords())
     .trim();

@@ -44,7 +44,9 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
     const name = findWriter(askedFor(kind, isBoard));
     const writer = writers.get(name ?? '');
     if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
-    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${(await instructionsOf(name)).instructions}`;
+    const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
+    const lack = isSilent ? ' Nobody can read its lines aloud here: say so where the user wants to hear them.' : '';
+    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${(await instructionsOf(name)).instructions}${lack}`;
   });
   return (await Promise.all(told)).join('\n');
 }

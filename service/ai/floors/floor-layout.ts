@@ -27,16 +27,15 @@ export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 
 
   const rows = intoRows(inside);
   const width = Math.max(...rows.map((row) => widthOf(row, inside)));
-  const [upper = [], lower = []] = rows;
+  const [lower = [], upper = []] = rows.toReversed();
   const rooms = placeRow(upper, 0, 0, width);
-  if (halls.length > 0) rooms.push(...placeRow(halls, 0, footOf(rooms), width, way));
-  rooms.push(...placeRow(lower, 0, footOf(rooms), width));
+  rooms.push(...placeBelow(halls, lower, footOf(rooms), width));
   const foot = footOf(rooms);
   // Each lies before a room of its own, the largest first.
   const fronts = rooms.filter((room) => room.y + room.h === foot).sort((one, other) => other.w - one.w);
   outside.forEach((wish, index) => {
     const front = fronts[index];
-    if (front) rooms.push(...placeRow([wish], front.x, foot, front.w, way));
+    if (front) rooms.push(...placeRow([wish], front.x, foot, front.w, depthOf([wish], front.w, way)));
   });
   return doorsAndWindows(rooms);
 }
@@ -55,7 +54,7 @@ export function addRoom(plan: FloorPlan, wish: Wish): Room {
 }
 
 const sum = (wishes: readonly Wish[]) => wishes.reduce((total, { area }) => total + area * 4, 0);
-const footOf = (rooms: readonly Room[]) => Math.max(...rooms.map(({ y, h }) => y + h));
+const footOf = (rooms: readonly Room[]) => Math.max(0, ...rooms.map(({ y, h }) => y + h));
 const widthOf = (row: readonly Wish[], all: readonly Wish[]) => Math.max(snap(Math.sqrt(sum(all) * stretch)), row.length * narrowest);
 
 /** The rooms for all in the lower row, towards the garden. Few rooms need but one. */
@@ -66,12 +65,33 @@ function intoRows(inside: readonly Wish[]): Wish[][] {
   const unevenness = (count: number) => Math.abs(sum(sorted.slice(0, count)) - whole / 2);
   let best = 1;
   for (let count = 2; count < sorted.length; count++) if (unevenness(count) < unevenness(best)) best = count;
-  return [sorted.slice(0, best), sorted.slice(best)];
+  const rows = [sorted.slice(0, best), sorted.slice(best)];
+  const isFlat = rows.some((row) => sum(row) < 0.7 * shallowest * widthOf(row, inside));
+  return isFlat ? [sorted] : rows;
 }
 
-function placeRow(row: readonly Wish[], x: number, y: number, width: number, least = shallowest): Room[] {
+/** The hall and the row below it. Some rooms may stand at its end, and are as much deeper: so it is about as large as it was wished. */
+function placeBelow(halls: readonly Wish[], row: readonly Wish[], y: number, width: number): Room[] {
+  const wished = sum(halls);
+  if (wished === 0) return placeRow(row, 0, y, width);
+  const ways = row.map((_, count) => {
+    const [below, beside] = [row.slice(0, row.length - count), row.slice(row.length - count)];
+    const length = snap((width * (wished + sum(below))) / (wished + sum(row)));
+    const isTight = length < narrowest * below.length || width - length < narrowest * beside.length;
+    // The longer it is, the more rooms are reached from it.
+    const cost = Math.abs((length * depthOf(halls, length, way)) / wished - 1) + (width - length) / width + (isTight ? 10 : 0);
+    return { below, beside, length, cost };
+  });
+  const { below = row, beside = [], length = width } = ways.sort((one, other) => one.cost - other.cost)[0] ?? {};
+  const hall = placeRow(halls, 0, y, length, depthOf(halls, length, way));
+  const rooms = [...hall, ...placeRow(below, 0, footOf(hall), length)];
+  return [...rooms, ...placeRow(beside, length, y, width - length, footOf(rooms) - y)];
+}
+
+const depthOf = (row: readonly Wish[], width: number, least = shallowest) => Math.max(least, snap(sum(row) / width));
+
+function placeRow(row: readonly Wish[], x: number, y: number, width: number, h = depthOf(row, width)): Room[] {
   if (row.length === 0) return [];
-  const h = Math.max(least, snap(sum(row) / width));
   // What the narrow ones need more than their share, the others give.
   const shares = row.map(({ area }) => Math.max(narrowest, (area * 4) / h));
   const spare = shares.map((share) => share - Math.min(share, narrowest));

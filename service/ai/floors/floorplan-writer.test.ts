@@ -43,7 +43,7 @@ test.each([
 ])('the rooms of %s lie beside each other, with about their sizes, and one can walk from the entrance to each', (_name, rooms) => {
   const plan = write(...rooms);
   expectWhole(plan);
-  for (const { name, area } of rooms.filter(({ type }) => !['hallway', 'outdoor'].includes(type))) {
+  for (const { name, area } of rooms.filter(({ type }) => type !== 'outdoor')) {
     const { w = 0, h = 0 } = plan.rooms.find(({ label }) => label === name) ?? {};
     expect((w * h) / 4 / area).toBeGreaterThan(0.75);
     expect((w * h) / 4 / area).toBeLessThan(rooms.length > 2 ? 1.9 : 1.4);

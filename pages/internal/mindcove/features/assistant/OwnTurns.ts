@@ -1,3 +1,4 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { AssistantNews, Question } from '#contract/ai/assistant.ts';
 
 interface Told {
@@ -55,7 +56,7 @@ export class OwnTurns {
           receive({ reqid, ...(ok && data ? { data } : { error: explain(error) }) });
         },
       },
-      { query, canDraw: Boolean(offered?.imagemodeltype.length) },
+      { query, canDraw: Boolean(offered?.imagemodeltype.length), user: QZ_UserSession.getUser().firstName },
     );
     this.isAnswering = isTaken === true;
     return isTaken ? undefined : this.fallbackToServer(query);

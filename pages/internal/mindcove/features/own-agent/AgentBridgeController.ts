@@ -34,6 +34,7 @@ interface ChatOptions {
   readonly utility?: boolean;
   readonly query?: Question;
   readonly canDraw?: boolean;
+  readonly user?: string;
 }
 
 /** So many answered calls are remembered. */

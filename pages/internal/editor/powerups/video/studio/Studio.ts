@@ -201,13 +201,9 @@ export class Studio {
   }
 }
 
-let knowsOfServers = false;
-
-/** Why a video that the AI has written is not heard. Who has no server for that is told once in a window, and whenever they ask for it. */
+/** Why a video that the AI has written is not heard. Who has no server for that is told when they ask for voices or music. */
 function tellOfSilence(error: unknown): void {
-  const isKnown = tellsOfNoModel(problemText(error));
-  if (!isKnown || !knowsOfServers) tellProblem(error);
-  knowsOfServers ||= isKnown;
+  if (!tellsOfNoModel(problemText(error))) tellProblem(error);
 }
 
 /** In seconds, how long a word takes to be said. */
