@@ -225,6 +225,14 @@ export function strangersIn({ fields, rows }: TableSpec, present: readonly Field
   return [...new Set(named)].filter((name) => name && valueFromSpec(name, field, people) === undefined);
 }
 
+/** New columns of people that name somebody who is not there hold texts instead: no name is lost. */
+export const withAllNames = ({ fields, rows }: TableSpec, present: readonly Field[], people: readonly Person[]): FieldSpec[] =>
+  fields.map((field, index) => {
+    const isNew = !present.some(({ type, name }) => type === 'person' && name === field.name);
+    const column = { fields: [field], rows: rows.map((row) => [row[index]]) };
+    return isNew && strangersIn(column, [], people).length > 0 ? { ...field, type: 'text' } : field;
+  });
+
 /** Which column of an answer is for a field; -1 for none. */
 export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: Field, table?: BoardTable): number {
   const named = fields.findIndex(({ name }) => name.trim().toLowerCase() === field.name.trim().toLowerCase());

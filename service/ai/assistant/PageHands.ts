@@ -306,7 +306,7 @@ export class PageHands implements Hands {
     let removed: readonly string[] = [];
     if (changing.as === 'lines') {
       const before = changing.read(present);
-      removed = lines.flatMap((each) => (each.do === 'remove' ? (before.lines[each.line - 1]?.text ?? []) : []));
+      removed = lines.flatMap((each) => (each.do === 'remove' ? (before.lines[each.line - 1]?.text.replace(/^[#>\s]+/, '') ?? []) : []));
       // What led there goes with it, and its line has only numbers.
       if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
       reply = changing.write(changeLines(before, lines, title), structuredClone(present));

@@ -22,7 +22,7 @@ import {
 import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
 import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
 import { readRevised } from '#contract/powerups/boardtable/revising.ts';
-import { readSpec, strangersIn, toSpec } from '#contract/powerups/boardtable/spec.ts';
+import { readSpec, strangersIn, toSpec, withAllNames } from '#contract/powerups/boardtable/spec.ts';
 import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
 import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
 import type { Act } from '#contract/rooms/acts.ts';
@@ -389,8 +389,14 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** An answer for some of its cells is merged into it, any other one is a whole table. `changed` is there where the AI was to change it. */
   override sendGenText({ data }: Answered, _replace = true, changed?: unknown): void {
-    const { tableOp, generatedboardtable: raw } = data ?? {};
+    const { tableOp, generatedboardtable: answer } = data ?? {};
     const { people } = this;
+    const table = readSpec(answer);
+    const given = typeof answer === 'string' && table ? JSON.parse(answer) : answer;
+    const raw =
+      table && !isRecord(tableOp)
+        ? { ...given, fields: withAllNames(table, (changed ? this.document?.cols : undefined) ?? [], people) }
+        : answer;
     this.tellStrangers(raw);
     if (isRecord(tableOp)) {
       const op = tableOp as unknown as TableOp;

@@ -223,6 +223,19 @@ test('the AI fills a column while others write: what they have written since sta
   expect(all('[data-busy]')).toHaveLength(0);
 });
 
+test('the AI may name whoever it likes: a column that names a stranger holds texts', async () => {
+  const { table } = await open();
+  vi.spyOn(table, 'getMembers').mockReturnValue([{ id: 'ada@example.org', name: 'Ada Byron' }]);
+  const fields = [{ name: 'Day' }, { name: 'Who', type: 'person' }, { name: 'Lead', type: 'person' }];
+  const rows = [
+    ['Monday', 'Ada', 'Ada'],
+    ['Tuesday', 'Ben', ''],
+  ];
+  table.sendGenText({ data: { generatedboardtable: JSON.stringify({ fields, rows }) } });
+  expect(table.document?.cols.map(({ type }) => type)).toEqual(['text', 'text', 'person']);
+  expect(gridOf(table.document as BoardTable, table.people)).toEqual([['Day', 'Who', 'Lead'], ['Monday', 'Ada', 'Ada Byron'], rows[1]]);
+});
+
 test('a table that the AI has changed keeps its ids, its looks and its votes; cells become a Markdown table', async () => {
   const { table } = await open();
   const votes = table.change('addfield', { type: 'votes' }) ?? '';
