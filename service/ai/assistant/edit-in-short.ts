@@ -1,5 +1,5 @@
 import { drawnKinds, type Edit } from '#contract/ai/board-work.ts';
-import { markupOf } from '#contract/markup.ts';
+import { htmlEncode, markupOf } from '#contract/markup.ts';
 import { inkOn } from '#contract/powerups/design.ts';
 
 interface Short {
@@ -55,7 +55,8 @@ function fieldsOf(type: string, { text, colour, textColour, fontSize, x, y, widt
   const isInk = /^QZ_(?:Text|Label|Icon|BulletList)/.test(type);
   const ink = textColour ?? (colour && !isInk ? inkOn(colour) : undefined);
   return {
-    ...(text !== undefined && { text: markupOf(text) }),
+    // What is listed to choose from has lines of its own.
+    ...(text !== undefined && { text: type === drawnKinds.dropdown ? htmlEncode(text) : markupOf(text) }),
     ...(colour && (isInk ? { fontColor: colour } : { fc: [colour], ft: 'solid' })),
     ...(ink && { fontColor: ink }),
     ...(fontSize && { fontSize }),
