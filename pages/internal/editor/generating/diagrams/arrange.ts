@@ -112,7 +112,11 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
   };
   read(laid);
   const edges = new Map(laid.edges?.map((edge) => [edge.id, edge]));
-  const solid = blocks.filter(({ isGroup }) => !isGroup).map(({ key }) => ({ key, box: boxes.get(key) as Box }));
+  // Of a group only its title is in the way.
+  const solid = blocks.map(({ key, width, isGroup }) => {
+    const box = boxes.get(key) as Box;
+    return { key, box: isGroup ? { ...box, width: Math.min(width, box.width), height: titleHeight - padding / 2 } : box };
+  });
   const labels = links.map((_, index) => {
     const [label] = edges.get(`link ${index}`)?.labels ?? [];
     return label && { x: label.x ?? 0, y: label.y ?? 0, width: label.width ?? 0, height: label.height ?? 0 };
@@ -149,7 +153,7 @@ function endAt(point: Point, spot: string, box: Box = { ...point, width: 0, heig
 }
 
 /** Whether a route of right angles has a line in a box. */
-const runsThrough = (points: readonly Readonly<Point>[], { x, y, width, height }: Box) =>
+export const runsThrough = (points: readonly Readonly<Point>[], { x, y, width, height }: Box) =>
   points.slice(1).some((end, index) => {
     const start = points[index] as Point;
     const [left, right] = [Math.min(start.x, end.x), Math.max(start.x, end.x)];

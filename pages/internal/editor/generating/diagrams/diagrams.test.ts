@@ -12,7 +12,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { aiTools } from '../ai-tools.ts';
-import { arrange } from './arrange.ts';
+import { arrange, runsThrough } from './arrange.ts';
 import { pictureLook } from './looks.ts';
 
 beforeEach(() => document.body.replaceChildren());
@@ -308,7 +308,7 @@ test('on random graphs no shape covers another or leaves its group, and links cr
           ];
     });
     const blocks = [...groups, ...nodes];
-    const { boxes } = await arrange(blocks, links, run % 2 ? 'RIGHT' : 'DOWN');
+    const { boxes, ways } = await arrange(blocks, links, run % 2 ? 'RIGHT' : 'DOWN');
     const boxOf = (key: string) => boxes.get(key) as Box;
     for (const [index, one] of nodes.entries())
       for (const other of nodes.slice(index + 1))
@@ -318,6 +318,9 @@ test('on random graphs no shape covers another or leaves its group, and links cr
       const around = boxAround([boxOf(group), boxOf(key)]);
       expect(around, `${run}: ${key} in ${group}`).toEqual(boxOf(group));
     }
+    const titles = run % 2 ? groups.map(({ key, width }) => ({ ...boxOf(key), width, height: 40 })) : [];
+    const crossed = ways.filter(({ points = [] }) => titles.some((title) => runsThrough(points, title)));
+    expect(crossed, `${run}: titles`).toEqual([]);
     const clusters = (parent?: string): string =>
       groups
         .filter(({ group }) => group === parent)
