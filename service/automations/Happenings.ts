@@ -71,7 +71,7 @@ export class Happenings {
     const pinned = thread.length === 0 && project ? findThread(this.service, project, subject) : [];
     const said = [
       ...thread.map(({ creatorName, message }) => `${creatorName}: ${message}`),
-      ...pinned.map(({ firstName = '', lastName = '', message }) => `${firstName} ${lastName}: ${message || 'a recording'}`),
+      ...pinned.map(({ firstName = '', lastName = '', message }) => `${`${firstName} ${lastName}`.trim()}: ${message || 'a recording'}`),
     ].join('\n');
     return said ? `${event === 'resolved' ? 'This was resolved' : 'Comment'}:\n${said}` : undefined;
   }

@@ -1,6 +1,5 @@
 import { faceRules, plainFamily } from '#common/fonts/face-rules.ts';
 import { loadFonts, shippedFamilies } from '#common/fonts/local-fonts.ts';
-import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
 import { measureElements } from '#common/measure-elements.ts';
 
 // Nobody sees this window. The main process has it measure a page that somebody else wrote.
@@ -14,6 +13,7 @@ let fonts = '';
 
 /** The fonts that a page names, as boards have them: once it is here, nothing of this machine can be fetched any more. */
 export async function fetchFonts(html: string): Promise<void> {
+  const { fetchWebFamilies } = await import('#common/fonts/web-fonts.ts');
   const web = await fetchWebFamilies().catch(() => []);
   const named = new Set([...shippedFamilies, ...web.map(({ family }) => family)].filter((family) => html.includes(family)));
   await loadFonts([...named]);

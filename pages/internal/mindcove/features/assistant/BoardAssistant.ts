@@ -440,8 +440,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
 /** Whoever has chosen an agent of their own reads it before they send the next message elsewhere. */
 const lostAgent = (connect: () => void) =>
   html`<p id="qzVekaLocalLost" class="qz-line" role="alert">
-    ${icon('robot')}<span class="qz-grow">Your local agent has ended. ${qz_main.FILEMODE ? 'Nobody answers here without it.' : 'The next message goes to Quazel AI.'}</span>
-    <button class="qz-btn is-plain" @click=${connect}>Connect again</button>
+    ${icon('robot')}<span class="qz-grow">Your local agent has ended. ${qz_main.FILEMODE ? 'Nobody answers here without it.' : 'The next message goes to Quazel AI.'}
+    <button class="qz-link" @click=${connect}>Connect again</button></span>
   </p>`;
 
 const wishes = { photo: 'Visualize this image', camera: 'Turn this whiteboard photo into a board' } as const;

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { initials } from '#common/widgets/avatar.ts';
 import type { AskItem, Item, PromptItem, ResultItem, Session, TextItem, ToolItem } from '#contract/powerups/code-session/record.ts';
 import { AnswerText } from '#subjects/assistant/AnswerText.ts';
-import { inputView, isBoardTool, isEditTool, shortened, toolName } from './inputs.ts';
+import { type InputView, inputView, isBoardTool, isEditTool, shortened, toolName } from './inputs.ts';
 import { Questions } from './Questions.ts';
 import type { Action } from './SharedSession.ts';
 
@@ -86,7 +86,10 @@ export class Items {
       this.showing.act({ a: 'answer', reqId, behavior, ...(scope && { scope }) });
     const isOpen = state === 'open';
     const canAnswer = isOpen && canAnswerPermissions && !isReadonly;
-    const body = isPlan ? this.plan(item) : html`<p class="qz-clip">${summary || description}</p>${drawInput(tool, input, summary)}`;
+    const about = summary || description;
+    const body = isPlan
+      ? this.plan(item)
+      : html`${saysIt(inputView(tool, input, summary), about) ? nothing : html`<p class="qz-clip">${about}</p>`}${drawInput(tool, input, summary)}`;
     const buttons = html`<div class="code-buttons">
       <button class="qz-btn is-main" @click=${answer('allow')}>${isPlan ? 'Approve' : 'Allow'}</button>
       ${forSession ? html`<button class="qz-btn" @click=${answer('allow', 'session')}>${forSession}</button>` : nothing}
@@ -131,6 +134,10 @@ export function permissionAnswer({ state, kind, by, scope }: AskItem, isPublic: 
   if (state === 'denied') return `${who} ${isPlan ? 'asked to keep planning' : 'denied this'}`;
   return `${who} ${isPlan ? 'approved the plan' : 'allowed this'}${scope === 'session' ? ' for this session' : ''}`;
 }
+
+/** A diff stands below the name of its file, and a command stands there whole. */
+const saysIt = (view: InputView | undefined, about: string): boolean =>
+  view !== undefined && ('detail' in view ? view.detail === `$ ${about}` : view.lines.length > 0 && view.title === about);
 
 function drawInput(tool: string, input: ToolItem['input'], summary: string): unknown {
   const view = inputView(tool, input, summary);
