@@ -104,6 +104,10 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await shoot(grace, 'denied');
   const transcript = (page: Page) => page.locator('.widget-chat [role="log"]').innerText();
   await expectSame(ada, grace, transcript);
+
+  // The others read at once that the agent has gone.
+  await grace.close();
+  await ada.getByText('Grace Byron is away.').waitFor();
 });
 
 /** GitHub with one repository, as far as it is asked. */

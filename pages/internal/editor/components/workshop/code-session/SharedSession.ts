@@ -502,6 +502,7 @@ export class SharedSession {
     const live = this.readState();
     const isLeft = live.host !== undefined && !this.hosting.isHere && !this.hostOnline;
     if (isLeft && this.place.canEdit && this.storedSeq < live.seq) this.place.store(storedForm(live));
+    this.place.redraw();
   }
 }
 
