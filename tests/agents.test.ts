@@ -224,11 +224,22 @@ test('the places of a simulation are found, and an agent hears which formula can
   expect((await call(agent, 'render_simulation', wrong)).text).toContain("The formula of 'half': Unknown name 'visitors'");
 });
 
-test('in a file of this machine a screen is drawn without a service', async () => {
+test('in a file of this machine a screen is drawn without a service, and one without a name does not ask for it then', async () => {
   const { app, address } = await start();
-  await app.page('signin');
+  const first = await app.page('signin');
   const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   const screen = { html: '<h1>Sign in</h1><button>Go</button>', device: 'mobile' };
-  expect(await call(await connectors.present(address('lattico')), 'render_screen', screen)).toMatchObject({ isError: false });
+  const draw = async () =>
+    expect(await call(await connectors.present(address('lattico')), 'render_screen', screen)).toMatchObject({ isError: false });
+  await draw();
   await editor.getByText('Sign in').waitFor();
+  await editor.close();
+
+  await app.ask(first, 'openWindow', 'editor.html?new=wire');
+  const unnamed = await app.page('editor');
+  await unnamed.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await draw();
+  // It would go on until the user has answered.
+  const saved = () => Promise.race([qz_main.editorController?.saving, new Promise((resolve) => setTimeout(resolve, 3000, 'asks'))]);
+  expect(await unnamed.evaluate(saved)).not.toBe('asks');
 });

@@ -84,7 +84,7 @@ export class AIToolsController {
     if (paintObjects.length === 0) return display_ActionIndicator('Nothing to paste');
     display_ActionIndicator('Pasting wireframe...');
     const made = await this.showResults({ aitype: 'importfromextension', paintObjects, isSketchy: sketchy === true });
-    if (made.length > 0) await this.editor.saveProject();
+    if (made.length > 0) this.editor.saveUnasked();
   }
 
   /** For the console of developers: copies what is selected as a model reads it. @public */

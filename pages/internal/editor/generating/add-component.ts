@@ -35,5 +35,5 @@ export async function addFilled(tools: AIToolsController, page: QZ_Page, compone
   editByAI([component], add, { page });
   editor.addFont(component);
   tools.noteImportedComp(component);
-  void editor.saveProject();
+  editor.saveUnasked();
 }

@@ -81,7 +81,7 @@ export async function carryOut(
     undo = new QZ_MetaUndo(done());
     page.undo.splice(0, page.undo.length, ...page.undo.filter((step) => before.has(step) || !isByAI(step)), undo);
   }
-  void editor.saveProject();
+  editor.saveUnasked();
   const takeBack = () => {
     if (!undo || !page.undo.includes(undo)) return false;
     QZ_ChangeManager.takeBack(page, [undo]);

@@ -36,6 +36,6 @@ export async function changeFrame(
   editByAI([frame], change, { page });
   editor.addFonts(page);
   editor.resizePage();
-  void editor.saveProject();
+  editor.saveUnasked();
   return [frame];
 }

@@ -36,7 +36,7 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
   };
   editByAI([null], change, { page });
   editor.resizePage();
-  void editor.saveProject();
+  editor.saveUnasked();
   return changed;
 };
 

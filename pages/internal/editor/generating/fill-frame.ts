@@ -99,7 +99,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   editor.addFonts(page);
   editor.resizePage();
   if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);
-  void editor.saveProject();
+  editor.saveUnasked();
   return [added];
 }
 

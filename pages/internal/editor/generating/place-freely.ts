@@ -29,7 +29,7 @@ export async function placeFreely(
   editor.addFonts(page);
   editor.resizePage();
   (await aiTools(editor)).noteImportedComp(placed[0] ?? null);
-  void editor.saveProject();
+  editor.saveUnasked();
   return placed;
 }
 

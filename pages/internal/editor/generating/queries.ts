@@ -66,7 +66,7 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     }
     const arranged = arrangeBoard(page, arrangement, held, headings);
     editor.resizePage();
-    if (arranged.moved.length > 0) void editor.saveProject();
+    if (arranged.moved.length > 0) editor.saveUnasked();
     return { ...arranged };
   },
 

@@ -20,6 +20,11 @@ export const savingOperations = {
     return this.saving;
   },
 
+  /** After what is worth it, though nobody has asked for it: who works in a file without a name is not asked for one. */
+  saveUnasked(): void {
+    if (!qz_main.fileController?.isUnsavedProject) void this.saveProject();
+  },
+
   /** The user asks for it, in whatever they are doing. What only they can finish is named. */
   async save(): Promise<void> {
     const { aside } = this;

@@ -21,5 +21,5 @@ export function keepActs(editor: EditorController | undefined): void {
   if (!editor?.EDITOR) return;
   QZ_ChangeManager.CHANGED(true);
   const { rtc } = qz_main;
-  if (!(rtc?.isShared && rtc.isNumbered && rtc.newRealtime)) void editor.saveProject();
+  if (!(rtc?.isShared && rtc.isNumbered && rtc.newRealtime)) editor.saveUnasked();
 }

@@ -161,7 +161,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         problems.push(`${item.title}: ${(error as Error).message}`);
       }
     }
-    void editor.saveProject();
+    editor.saveUnasked();
     this.noteMade(made, titles);
     return notDone(problems, made.length > 0);
   }

@@ -39,8 +39,7 @@ export const listingOperations = {
       display_ActionIndicator('This page is hidden from view');
       return;
     }
-    // Whoever only looks at another page is not asked for the name of a file.
-    if (!qz_main.fileController?.isUnsavedProject) void editor.saveProject();
+    editor.saveUnasked();
     this.selectedPage = page;
     // There the list would hide it.
     if (editor.isOnPhone) editor.foldFloatingSide();

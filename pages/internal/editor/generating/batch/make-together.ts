@@ -125,7 +125,7 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
   editor.addFonts(page);
   editor.resizePage();
   (await aiTools(editor)).noteImportedComp(section);
-  void editor.saveProject();
+  editor.saveUnasked();
   watchSizes(editor, page, section, placed, step);
   return { section, items: placed.flatMap(([first]) => (first && isGroup(first) ? first.components.slice(0, 1) : (first ?? []))) };
 }

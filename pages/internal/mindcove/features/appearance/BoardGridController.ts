@@ -61,14 +61,14 @@ export class BoardGridController extends GridController {
   selectGridPattern(meshType: Pattern): void {
     const mesh = { type: 'mesh', meshType, size: meshType === 'dotted' ? 50 : 100, lineColor: '#cccccc', showInViewer: true };
     this.saveGrid(meshType === 'plain' ? null : gridOf(mesh));
-    void this.editor.saveProject();
+    this.editor.saveUnasked();
   }
 
   selectBGColor(color: string): void {
     this.backgroundType = 'color';
     this.setBackground(color);
     this.dropPageColor();
-    void this.editor.saveProject();
+    this.editor.saveUnasked();
   }
 
   setTransparent(isTransparent: boolean): void {

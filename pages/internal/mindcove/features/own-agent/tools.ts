@@ -182,7 +182,7 @@ function persistBoard(editor: BoardController): void {
   willSave = true;
   setTimeout(() => {
     willSave = false;
-    void editor.saveProject();
+    editor.saveUnasked();
   }, 1200);
 }
 

@@ -61,7 +61,7 @@ export const placingOperations = {
       pin.GROUPID = '';
     };
     QZ_ChangeManager.edit([pin], add);
-    void editor.saveProject();
+    editor.saveUnasked();
     void this.tellWorkspace(pin, entry);
     return pin;
   },

@@ -80,7 +80,7 @@ export const writingOperations = {
     if (isOther) {
       pin.tell({ reactionJson: '{}', reactionCount: 0 });
       QZ_ChangeManager.edit([pin], () => Object.assign(pin, { reactionType: path }));
-      void this.editor.saveProject();
+      this.editor.saveUnasked();
     }
     this.showReactionPicker(false);
   },
