@@ -37,3 +37,16 @@ test('titles and icon buttons show one after the other, and the titles stay whol
   await userEvent.hover(element('p'));
   expect(element('p').title).toBe('Edited today');
 });
+
+test('while somebody writes in it, nothing says what can be done with it', async () => {
+  const lifetime = new AbortController();
+  startTooltips(lifetime.signal);
+  element('b').contentEditable = 'true';
+  await userEvent.dblClick(element('b'));
+  await userEvent.hover(element('button'));
+  await expect.poll(shown).toBe('Draw');
+  await userEvent.hover(element('b'));
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  expect(shown()).toBe(undefined);
+  lifetime.abort();
+});

@@ -43,10 +43,13 @@ export function startTooltips(lifetime: AbortSignal): void {
     if (text !== owner.ariaLabel && !owner.hasAttribute('aria-describedby')) owner.setAttribute('aria-describedby', tooltip.id);
   };
   const follow = (event: Event) => {
-    const next = (event.target as Element).closest?.<HTMLElement>(owners) ?? undefined;
+    const target = event.target as Element;
+    // While a name is written, nobody reads what can be done with it.
+    const isWritten = target.closest?.('[contenteditable]:focus')?.parentElement?.closest(owners);
+    const next = target.closest?.<HTMLElement>(owners) ?? undefined;
     if (next === owner) return;
     hide();
-    if (!next || (event.type === 'focusin' && (next.matches(typedIn) || !next.matches(':focus-visible')))) return;
+    if (!next || next === isWritten || (event.type === 'focusin' && (next.matches(typedIn) || !next.matches(':focus-visible')))) return;
     owner = next;
     title = next.title;
     // With a title left, the browser would show its own tooltip beside this one.
