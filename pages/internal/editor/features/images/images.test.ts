@@ -199,3 +199,13 @@ test.each(['image/png', 'image/jpeg', 'image/webp'])('half a file of type %s is 
   const whole = await canvas.convertToBlob({ type });
   await expect(readPictureFile(new File([whole.slice(0, whole.size / 2)], 'cut', { type }))).rejects.toThrow('damaged');
 });
+
+test('where a picture is asked for, its name answers as well', async () => {
+  const { library } = await openLibrary({ list: async () => [entry('sea'), entry('hills')] });
+  const picked = library.pick();
+  const name = () =>
+    [...document.querySelectorAll<HTMLElement>('.images-picker li > span')].find((each) => each.textContent === 'hills.png');
+  await expect.poll(name).toBeDefined();
+  name()?.click();
+  expect((await picked)?.id).toBe('hills');
+});

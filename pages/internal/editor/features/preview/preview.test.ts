@@ -127,3 +127,14 @@ test('a click beside the links flashes them; annotations come when they are aske
     await screen.getByLabelText('Annotations').click();
   }
 });
+
+test('the page has the room of the open panel while it is played, and that comes back', async () => {
+  const { editor } = canvas;
+  editor.openNavBarContent('qzNavElementBtn');
+  await play();
+  expect(editor.currentNavBarEditorShown).toBe('');
+  // What is asked for meanwhile does not take its place.
+  editor.openNavBarContent('qzNavPagesBtn');
+  editor.showEditor();
+  expect(editor.currentNavBarEditorShown).toBe('qzNavElementBtn');
+});
