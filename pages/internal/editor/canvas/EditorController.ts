@@ -46,6 +46,7 @@ import { scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
 import { touchPinchOperations } from './view/touch-pinch.ts';
+import { ViewportState } from './view/ViewportState.ts';
 import { zoomOperations } from './view/zoom.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of the folders beside this. */
@@ -99,6 +100,7 @@ export class EditorController extends withOperations(
   readonly rights = new Rights(this);
   readonly editManager = new EditManager(this);
   readonly selectorResize = new QZ_SelectorResize(this);
+  readonly viewportStateController = new ViewportState(this);
 
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {
@@ -110,6 +112,7 @@ export class EditorController extends withOperations(
     this.followWheel();
     this.followFrames();
     this.showFirstPage();
+    this.viewportStateController.follow();
     this.followSides();
     this.followSight();
     this.followKeys();

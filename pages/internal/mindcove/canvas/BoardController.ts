@@ -5,6 +5,7 @@ import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Keys, KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { markingNothing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
+import type { View } from '#editor/canvas/view/ViewportState.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -14,7 +15,6 @@ import { InkOnDark } from './InkOnDark.ts';
 import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
-import { type View, ViewportState } from './ViewportState.ts';
 import { enlarge, writingOperations } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
@@ -58,12 +58,10 @@ export class BoardController extends withOperations(
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
   playedFrom: View | null = null;
-  readonly viewportStateController = new ViewportState(this);
   readonly inkOnDark = new InkOnDark(this);
 
   override start(): void {
     super.start();
-    this.viewportStateController.follow();
     this.inkOnDark.follow();
     document.addEventListener('visibilitychange', () => document.hidden && super.autoSaveFunc(), { signal: this.lifetime });
   }
@@ -100,11 +98,15 @@ export class BoardController extends withOperations(
   }
 
   override showPageStart(): void {
-    this.viewportStateController.restore();
+    if (this.viewportStateController.restore()) this.viewportStateController.showBeginning();
   }
 
   override showFirstPage(): void {
     this.focusItemsFromURL();
+  }
+
+  override get keepsView(): boolean {
+    return true;
   }
 
   /** Whoever looks at a board moves about in it. */

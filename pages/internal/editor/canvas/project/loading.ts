@@ -100,6 +100,7 @@ export const loadingOperations = {
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if ((page === this.page && !force && !reload) || this.keepsAside(page)) return;
     cancelPresses();
+    this.viewportStateController.save();
     this.disableSelectMode();
     this.closeGroupEditing();
     this.clearSelection();

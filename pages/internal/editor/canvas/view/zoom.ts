@@ -44,6 +44,7 @@ export const zoomOperations = {
   zoomTo(scale: number, at?: ScreenPoint): void {
     const next = allowedScale(scale);
     if (next === this.SCALE || this.focusMode) return;
+    this.viewportStateController.untouched = null;
     const { holder } = this.canvas;
     const held = at ?? middleOf(holder);
     const { x, y } = heldPlace(held, this.canvas.toPage(held, this.SCALE), this.SCALE);
@@ -155,6 +156,11 @@ export const zoomOperations = {
 
   /** In a canvas of another size. `top` is what was at its upper edge, in page units. False for who works on the page, or has zoomed. */
   fitAnew(top: number): boolean {
+    if (this.page && this.page === this.viewportStateController.untouched) {
+      // The panels beside it take their room while the window opens.
+      this.zoomFit();
+      return true;
+    }
     if (!this.isViewing || !this.page || this.fitted !== this.page || this.SCALE !== this.fittedScale) return false;
     this.fitted = null;
     this.fitForViewing();
@@ -183,6 +189,10 @@ export const zoomOperations = {
       this.fitForViewing();
       return;
     }
+    if (this.keepsView) {
+      this.showKept(true);
+      return;
+    }
     const { clientWidth, clientHeight } = this.canvas.holder;
     const { pageSize, smallestPage } = this;
     const isEmpty = this.page?.childComponents.size() === 0;
@@ -206,8 +216,22 @@ export const zoomOperations = {
     if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
 
+  /** Whoever works on a page with a size first sees it whole, and later as they left it. */
+  get keepsView(): boolean {
+    return this.isPageSized && !this.isViewing && !this.RENDER;
+  },
+
+  showKept(isAnew = false): void {
+    const { viewportStateController: view, page } = this;
+    if (view.restore(isAnew)) view.untouched = page;
+  },
+
   /** Where the view lies when a page opens: at its start, unless all that is drawn lies elsewhere. */
   showPageStart(): void {
+    if (this.keepsView) {
+      this.showKept();
+      return;
+    }
     this.showBox(this.boxToFit);
     const components = this.page?.childComponents.data ?? [];
     const seen = this.areaAround(0);

@@ -1,8 +1,8 @@
 import { clamp } from '#contract/clamp.ts';
-import { outerBox } from '#editor/model/box-around.ts';
-import { inRows } from '#editor/model/in-rows.ts';
-import type { QZ_Page } from '#editor/model/QZ_Page.ts';
-import type { BoardController } from './BoardController.ts';
+import { outerBox } from '../../model/box-around.ts';
+import { inRows } from '../../model/in-rows.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { EditorController } from '../EditorController.ts';
 
 /** The zoom, and the place in the top left corner of the canvas. */
 export type View = [scale: number, x: number, y: number];
@@ -12,18 +12,24 @@ const settleTime = 300;
 /** The least scale at which most texts can be read, and the room beside what a phone begins with, in pixels. */
 const [readable, edge] = [0.6, 12];
 
-/** This machine remembers how each board was seen last. */
+/** This machine remembers how each board, and each page with a size, was seen last. */
 export class ViewportState {
   private shown: QZ_Page | null = null;
   private timer = 0;
+  /** It shows whole, as it was first seen, and nobody has done anything in the window since. */
+  untouched: QZ_Page | null = null;
 
-  constructor(private readonly editor: BoardController) {}
+  constructor(private readonly editor: EditorController) {}
 
   follow(): void {
     const options = { signal: this.editor.lifetime };
     this.editor.canvas.holder.addEventListener('scroll', () => this.saveDebounced(), options);
     this.editor.lifetime.addEventListener('abort', () => clearTimeout(this.timer));
     addEventListener('pagehide', () => this.save(), options);
+    const touch = () => {
+      this.untouched = null;
+    };
+    for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, touch, { ...options, capture: true, passive: true });
   }
 
   saveDebounced(): void {
@@ -32,8 +38,9 @@ export class ViewportState {
   }
 
   save(): void {
-    const { page, editCompPage, canvas } = this.editor;
-    if (this.editor.focusMode || page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
+    const { page, editCompPage, canvas, keepsView } = this.editor;
+    if (!page || !keepsView || page === this.untouched || this.editor.focusMode) return;
+    if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
     localStorage.setItem(this.key, JSON.stringify(this.view));
   }
 
@@ -49,25 +56,23 @@ export class ViewportState {
     editor.centerOn({ x: x + width / 2, y: y + height / 2 }, 'instant');
   }
 
-  /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
-  restore(): void {
+  /** One that was never seen here shows as a whole, which this answers. What is fetched again, as after an outage, stays where it is. */
+  restore(isAnew = false): boolean {
     const { editor } = this;
     // The page for editing a symbol is shown twice: empty at first, and again when the symbol has come.
-    if (editor.page === this.shown && editor.page !== editor.editCompPage) return;
+    if (!isAnew && editor.page === this.shown && editor.page !== editor.editCompPage) return false;
     this.shown = editor.page;
     editor.view?.renderNow();
     const view = readView(localStorage.getItem(this.key));
-    if (view) {
-      this.show(view);
-      return;
-    }
-    editor.zoomFit();
-    if (editor.isOnPhone && editor.SCALE < readable) this.showBeginning();
+    if (view) this.show(view);
+    else editor.zoomFit();
+    return !view;
   }
 
-  /** What one reads first, as wide as the window where that can be read; the rest is a swipe away. */
-  private showBeginning(): void {
+  /** What one reads first, as wide as the window where that can be read; the rest is a swipe away. For a phone on which the whole is too small. */
+  showBeginning(): void {
     const { editor } = this;
+    if (!editor.isOnPhone || editor.SCALE >= readable) return;
     const frames = editor.page?.frames?.childrenByFrame();
     const inside = new Set([...(frames?.values() ?? [])].flat());
     const shown = editor.page?.childComponents.data.filter((each) => each.isShown && !each.CONNECTOR && !inside.has(each)) ?? [];

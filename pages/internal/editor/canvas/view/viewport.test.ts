@@ -1,0 +1,45 @@
+import '../../window/editor.css';
+import '#styles/index.css';
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { holds } from '#common/utils/geometry.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+
+const foot = '<component type="QZ_Rectangle2" eid="a" cid="a" x="20" y="780" w="350" h="60"><settings></settings></component>';
+const phone = (components = foot) =>
+  `<component type="Page" w="390" h="844" overrideSize="true" sizeType="custom"><settings></settings><children>${components}</children></component>`;
+
+beforeEach(async () => {
+  localStorage.clear();
+  await screen.viewport(900, 600);
+});
+
+async function open(role: Role = 'Owner') {
+  const opened = await openTestEditor({ one: phone(), two: phone('') }, undefined, role);
+  opened.editor.start();
+  const isWhole = () => holds(opened.editor.areaAround(0), { x: 0, y: 0, width: 390, height: 844 });
+  return { ...opened, isWhole };
+}
+
+test.each(['Owner', 'Editor', 'Reviewer'] as const)('who comes to a page with a size as its %s sees it whole', async (role) => {
+  const { editor, pageOf, isWhole } = await open(role);
+  expect(isWhole()).toBe(true);
+  await editor.viewPage(pageOf('two'));
+  expect(isWhole()).toBe(true);
+});
+
+test('a page with a size shows whole beside panels that open later, and comes back as one left it', async () => {
+  const { editor, pageOf, isWhole } = await open();
+  editor.canvas.holder.style.width = '300px';
+  await expect.poll(isWhole).toBe(true);
+  editor.canvas.holder.style.width = '';
+  editor.zoomTo(2);
+  editor.centerOn({ x: 200, y: 700 });
+  const [scale, { x, y }] = [editor.SCALE, editor.viewCenter];
+  await editor.viewPage(pageOf('two'));
+  expect(isWhole()).toBe(true);
+  await editor.viewPage(pageOf('one'));
+  const near = (value: number) => expect.closeTo(value, -0.5);
+  expect([editor.SCALE, editor.viewCenter]).toEqual([scale, { x: near(x), y: near(y) }]);
+});
