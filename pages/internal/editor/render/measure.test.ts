@@ -90,6 +90,11 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   ]);
 });
 
+test('the words of a field leave room for the icon before them', async () => {
+  const field = (await measure('<input type="search" placeholder="Search" style="padding-left: 38px">')).at(-1) as PaintObject;
+  expect(componentsOf([field]).at(-1)).toMatchObject({ t: 'QZ_TextInput2', tp: 38 });
+});
+
 test('pages of the web are read as one sees them, with their components and frames, and not by our marks', async () => {
   const objects =
     await measure(`<style>body { margin: 0 } * { font: 16px/20px "Source Sans Pro" } button { border: 0; background: #123456 }</style>

@@ -222,7 +222,7 @@ function textsOf(container: PaintedElement, webFonts: Look['webFonts']): Compact
 }
 
 function controlOf(container: PaintedElement, kind: string, webFonts: Look['webFonts']): CompactComponent {
-  const { value = '', options = [], isChecked, textNodes = [] } = container;
+  const { value = '', options = [], isChecked, textNodes = [], styles } = container;
   const words = textNodes.map(({ text }) => text).join(' ') || value;
   const fields: Fields = { ...fontOf(container, webFonts), text: htmlEncode(words) };
   if (kind === 'QZ_CheckBox2' || kind === 'QZ_RadioButton2') {
@@ -234,6 +234,9 @@ function controlOf(container: PaintedElement, kind: string, webFonts: Look['webF
   if (options.length > 0) fields.text = options.map(htmlEncode).join('\n');
   // The words of a button had room between its edges, however narrow it is.
   if (kind === 'QZ_Button2') fields.tp = 0;
+  // An icon may stand before those of a field.
+  const before = Math.round(styles.paddingLeft?.number ?? 0);
+  if (kind === 'QZ_TextInput2' && before > 0) fields.tp = before;
   return placed(container, kind, { ...surfaceOf(container), ...fields });
 }
 
