@@ -14,7 +14,7 @@ import { backOf, effectsSection, opacityControl, shadowControls } from './effect
 import { Part } from './Part.ts';
 import { pageSections } from './page.ts';
 import { pictureSections } from './pictures.ts';
-import { iconSections, lineSections, shapeSections } from './shapes.ts';
+import { hasCorners, iconSections, lineSections, radiusControl, shapeSections } from './shapes.ts';
 import { textSections } from './texts.ts';
 
 /** Of a mixed selection, each of these is changed by sections of its own. */
@@ -86,7 +86,7 @@ export class DesignProperties {
     return [...this.ownSections(elements, palette), effectsSection(part, page, palette)];
   }
 
-  private ownSections(elements: readonly DesignElement[], palette: readonly string[]): Section[] {
+  private ownSections(elements: readonly DesignElement[], palette: readonly string[], hasRadius = true): Section[] {
     const { design } = this;
     // They are all of the type that its case says.
     const part = this.part(elements) as never;
@@ -95,7 +95,7 @@ export class DesignProperties {
       case 'text':
         return textSections(part, palette, fonts);
       case 'shape':
-        return shapeSections(part, palette);
+        return shapeSections(part, palette, hasRadius);
       case 'image':
         return pictureSections(part, palette, this.cutting(elements[0]));
       case 'line':
@@ -132,12 +132,17 @@ export class DesignProperties {
       : html`<button type="button" class="qz-btn is-wide" @click=${remove}>${icon('scissors')}Remove the background</button>`;
   }
 
-  /** Each kind by itself; the shadow belongs to the shape that the others lie on, and the opacity to all. */
+  /** Each kind by itself; the shadow belongs to the shape that the others lie on, the opacity to all, and the radius to pictures too. */
   private partsOf(selected: readonly DesignElement[], page: DesignPage, palette: readonly string[]): Section[] {
     const kinds = PART_KINDS.map((kind) => selected.filter(({ type }) => type === kind)).filter(({ length }) => length > 0);
     const back = backOf(selected.filter((element) => element.type === 'shape'));
-    const effects = [back ? shadowControls(this.part([back]), page, palette) : nothing, opacityControl(this.part(selected))];
-    return [...kinds.flatMap((elements) => this.ownSections(elements, palette)), ['effects', 'Effects', effects]];
+    const hasPictures = selected.some(({ type }) => type === 'image');
+    const effects = [
+      back ? shadowControls(this.part([back]), page, palette) : nothing,
+      hasPictures ? radiusControl(this.part(selected.filter(hasCorners))) : nothing,
+      opacityControl(this.part(selected)),
+    ];
+    return [...kinds.flatMap((elements) => this.ownSections(elements, palette, !hasPictures)), ['effects', 'Effects', effects]];
   }
 
   private layout(selected: readonly DesignElement[]): Section {

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { dropDown, numberBox, slider, switchBox } from '#common/widgets/controls.ts';
+import { dropDown, slider, switchBox } from '#common/widgets/controls.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { SHAPES } from '../drawing/shapes.ts';
 import type { Part } from './Part.ts';
-import { borderSection, labelled } from './shapes.ts';
+import { borderSection, labelled, radiusControl } from './shapes.ts';
 
 type Picture = ElementOf<'image'>;
 
@@ -34,9 +34,7 @@ export function pictureSections(part: Part<Picture>, palette: readonly string[],
   );
   const picture = [
     labelled('Shape', dropDown('Shape', part.choice<string>('mask', 'none'), masks, { width: 'wide' })),
-    part.elements.every(({ mask }) => !mask || mask === 'rect')
-      ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', width: 'wide' })
-      : nothing,
+    radiusControl(part),
     switchBox('Show all of it', isWhole, { width: 'wide' }),
     tools,
   ];

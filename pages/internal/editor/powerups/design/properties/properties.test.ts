@@ -225,3 +225,10 @@ test('the columns of a table are as wide as they are told', async () => {
   await userEvent.keyboard('{Enter}');
   expect(element('prices')).toMatchObject({ widths: [3, 1] });
 });
+
+test('a radius for several is one for pictures too', async () => {
+  const { element } = await openSelected('card', 'photo');
+  await panel.getByRole('spinbutton', { name: 'Corner radius' }).fill('24');
+  await userEvent.keyboard('{Enter}');
+  expect(['card', 'photo'].map((id) => Reflect.get(element(id), 'radius'))).toEqual([24, 24]);
+});

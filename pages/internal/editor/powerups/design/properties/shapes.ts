@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, slider } from '#common/widgets/controls.ts';
-import { type ElementOf, type Fill, LINE_STYLES } from '#contract/powerups/design.ts';
+import { type DesignElement, type ElementOf, type Fill, LINE_STYLES } from '#contract/powerups/design.ts';
 import { pickIcon } from '../../stage/pick-icon.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { findIcons, getIcons, iconSvg } from '../drawing/icons.ts';
@@ -26,13 +26,21 @@ const CAPS = {
   round: 'Round',
 } as const;
 
-export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly string[]): Section[] {
+/** Of shapes and pictures alike; nothing where one of them has no corners. */
+export const radiusControl = (part: Part<ElementOf<'shape'> | ElementOf<'image'>>): unknown =>
+  part.elements.every(hasCorners)
+    ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', ...wide })
+    : nothing;
+
+export const hasCorners = (element: DesignElement): element is ElementOf<'shape'> | ElementOf<'image'> =>
+  element.type === 'shape' ? element.shape === 'rect' : element.type === 'image' && (!element.mask || element.mask === 'rect');
+
+/** Without the radius where pictures have it too. */
+export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly string[], hasRadius = true): Section[] {
   const controls = [
     dropDown('Shape', part.field<string>('shape'), shapeNames, wide),
     fillControls('Fill', part.field<Fill>('fill'), { palette }),
-    part.elements.every(({ shape }) => shape === 'rect')
-      ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', ...wide })
-      : nothing,
+    hasRadius ? radiusControl(part) : nothing,
   ];
   return [['shape', 'Shape', controls], borderSection(part, palette)];
 }
