@@ -100,7 +100,7 @@ test('a prototype is made by AI and clicked through, and a change of one element
     });
   const before = await deviceOf(grace);
   await ada.evaluate(() => (qz_main.editorController?.getComponentByCId('a') as QZ_PrototypeLite_ID | undefined)?.setDevice('tablet'));
-  await expect.poll(() => deviceOf(grace)).toEqual({ device: 'tablet', deviceType: 'tablet', width: 820, height: 1208 });
+  await expect.poll(() => deviceOf(grace)).toEqual({ device: 'tablet', deviceType: 'tablet', width: 834, height: 1140 });
   await ada.keyboard.press('Control+z');
   for (const window of [ada, grace]) await expect.poll(() => deviceOf(window)).toEqual(before);
 });

@@ -15,7 +15,7 @@ export interface PrototypePointer {
 /** The screen of each device, in pixels. */
 export const DEVICES = {
   mobile: { w: 390, h: 844, label: 'Phone' },
-  tablet: { w: 820, h: 1180, label: 'Tablet' },
+  tablet: { w: 834, h: 1112, label: 'Tablet' },
   desktop: { w: 1280, h: 800, label: 'Desktop' },
 } as const;
 

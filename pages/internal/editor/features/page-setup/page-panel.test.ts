@@ -35,10 +35,10 @@ test('of several pages the one on show changes, until it is to be so for all', a
   Object.assign(QZ_PagePool.addNewPage(), { pageName: 'Next' });
   editor.redraw();
   await device.selectOptions('Tablet');
-  expect([page.overrideSize, editor.pageSize.width, editor.projectObj?.sizeType]).toEqual([true, 820, undefined]);
+  expect([page.overrideSize, editor.pageSize.width, editor.projectObj?.sizeType]).toEqual([true, 834, undefined]);
   await panel.getByRole('button', { name: 'Use for all pages' }).click();
   await pressInDialog('Continue');
-  await expect.poll(() => [page.overrideSize, editor.pageSize.width, editor.projectObj?.sizeType]).toEqual([false, 820, 'tablet']);
+  await expect.poll(() => [page.overrideSize, editor.pageSize.width, editor.projectObj?.sizeType]).toEqual([false, 834, 'tablet']);
 });
 
 test('each change of the page is one step, which undo takes back and redo makes again', async () => {

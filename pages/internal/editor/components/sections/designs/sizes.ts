@@ -12,10 +12,10 @@ const size = (label: string, width: number, height: number, icon: IconName): Fra
 export const screenSizes: readonly FrameSize[] = [
   size('Phone', 390, 844, 'device-mobile'),
   size('Small phone', 360, 640, 'device-mobile'),
-  size('Tablet', 820, 1180, 'device-tablet'),
-  size('Laptop', 1280, 800, 'device-desktop'),
-  size('Desktop', 1440, 900, 'device-desktop'),
-  size('Watch', 205, 251, 'device-watch'),
+  size('Tablet', 834, 1112, 'device-tablet'),
+  size('Desktop', 1280, 800, 'device-desktop'),
+  size('Large desktop', 1440, 900, 'device-desktop'),
+  size('Watch', 198, 242, 'device-watch'),
 ];
 
 export const postSizes: readonly FrameSize[] = [
