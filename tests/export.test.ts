@@ -146,8 +146,15 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   await choose(editor, 'HTML…');
   const reader = await openStranger();
   await reader.goto(pathToFileURL(await download(app, editor, 'Shop-Home.html')).href);
-  const { x, y } = await boxOf(reader.getByRole('img', { name: 'Home' }));
+  const { x, y, width } = await boxOf(reader.getByRole('img', { name: 'Home' }));
   await reader.mouse.click(x + 120, y + 160);
+  await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
+  // On a phone the page has all of its width, and its links lie where they show.
+  await reader.setViewportSize({ width: 390, height: 800 });
+  await reader.getByRole('link', { name: 'Home' }).first().click();
+  const small = await boxOf(reader.getByRole('img', { name: 'Home' }));
+  expect([small.x, small.width, small.y < 60]).toEqual([0, 390, true]);
+  await reader.mouse.click(small.x + (120 * 390) / width, small.y + (160 * 390) / width);
   await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
 
   // What is not saved is exported too.

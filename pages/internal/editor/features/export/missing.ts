@@ -1,5 +1,8 @@
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { DrawnSheet } from '#contract/main/sheets.ts';
+import { allActions } from '../../model/interactions.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 
 /** Whoever gets the file sees no difference between what is missing and what was never there: the user learns it before. */
 export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { readonly page: { readonly pageName: string } })[]): void {
@@ -8,4 +11,13 @@ export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { rea
   const remedy = qz_main.PUBLIC ? 'in this browser.' : 'in time. Export it again to have it whole.';
   const detail = `Not everything on ${names.join(', ')} could be drawn ${remedy}`;
   void alert('Something is missing', { detail });
+}
+
+/** In a file to click through, links lead on, and nothing else happens. */
+export function tellPlayedOnly(pages: readonly QZ_Page[]): void {
+  const isPlayedOnly = ({ childComponents, groupManager }: QZ_Page) =>
+    [...childComponents, ...groupManager.groups].flatMap(allActions).some(({ type }) => /^(?:show|hide|toggle|replace)comp$/.test(type));
+  const names = pages.filter(isPlayedOnly).map(({ pageName }) => `“${pageName}”`);
+  if (names.length > 0)
+    display_ActionIndicator(`What is shown, hidden or replaced by a click on ${names.join(', ')} works in the prototype only`, 8000);
 }

@@ -1,6 +1,7 @@
 import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import type { DrawnPage, Job } from '../Job.ts';
 import { linksOf, type Target } from '../links.ts';
+import { tellPlayedOnly } from '../missing.ts';
 import { fit } from './fit.ts';
 
 export interface Paper {
@@ -37,6 +38,7 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
   const { editor, options } = job;
   const document = await PDFDocument.create();
   const pages = await job.draw(sheetType());
+  tellPlayedOnly(job.pages);
   const placed: Placed[] = [];
   for (const drawn of pages) placed.push(await place(document, drawn));
   for (const [index, drawn] of pages.entries()) {
