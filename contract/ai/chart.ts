@@ -22,5 +22,3 @@ export const points = z.object({
   axes: z.object({ x: name, y: name, size: name }),
   points: z.array(z.object({ name, x: z.number(), y: z.number(), size: z.number() })).min(1),
 });
-
-export type ChartAnswer = z.output<typeof chart>;

@@ -41,12 +41,14 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
   const kinds = work.make.shape.kind.options.filter((kind) => lackOf(kind, desk) === undefined);
   const told = kinds.map(async (kind) => {
     const { label, means = label.toLowerCase() } = thingOf(kind);
-    const name = findWriter(askedFor(kind, isBoard));
+    const asked = askedFor(kind, isBoard);
+    const name = findWriter(asked);
     const writer = writers.get(name ?? '');
     if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
     const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
-    const lack = isSilent ? ' Nobody can read its lines aloud here: say so where the user wants to hear them.' : '';
-    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${(await instructionsOf(name)).instructions}${lack}`;
+    const lack = isSilent && 'Nobody can read its lines aloud here: say so where the user wants to hear them.';
+    const rules = [(await instructionsOf(name)).instructions, writer.told?.({ asked, data: {} }), lack].filter(Boolean).join(' ');
+    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${rules}`;
   });
   return (await Promise.all(told)).join('\n');
 }

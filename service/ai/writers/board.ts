@@ -38,7 +38,8 @@ export default writer({
       const inRow = name ? 1 : Math.ceil(Math.sqrt(notes.length));
       const bottoms: number[] = Array(inRow).fill(name ? heading : 0);
       x += inRow * (width + gap) + gap;
-      const sheets = notes.map((note, index) => {
+      // An empty column has a sheet to write on.
+      const sheets = (notes.length > 0 ? notes : ['']).map((note, index) => {
         const { text, colour } = typeof note === 'string' ? { text: note, colour: undefined } : note;
         const [place, h] = [index % inRow, heightFor(text)];
         const y = bottoms[place] ?? 0;

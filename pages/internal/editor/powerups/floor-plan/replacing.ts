@@ -23,6 +23,11 @@ export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, the
     if (title) component.text = title;
     if (Object.hasOwn(THEMES, theme)) component.floorTheme = theme;
   });
+}
+
+/** As large as the window has room. */
+export function putAndShow(component: QZ_FloorPlan_ID, given: GivenPlan): void {
+  putPlan(component, given);
   component.editor.showBox(component);
 }
 
@@ -31,7 +36,7 @@ export async function putTemplate(component: QZ_FloorPlan_ID, id: string): Promi
   const given = readGivenPlan(await fetchTemplate(id).catch(() => undefined));
   if (!given) return display_ActionIndicator(`Could not load the ${id} template`, problemTime);
   if (!component.document || !component.onPage) return;
-  if (isBlank(component.document)) putPlan(component, { ...given, planType: given.planType || id });
+  if (isBlank(component.document)) putAndShow(component, { ...given, planType: given.planType || id });
   else display_ActionIndicator('Somebody has drawn here meanwhile, so the template was left out.', problemTime);
 }
 
@@ -45,7 +50,7 @@ export function readImport(result: unknown): GivenPlan | string {
 export function putImport(component: QZ_FloorPlan_ID, result: unknown): void {
   const given = readImport(result);
   if (typeof given === 'string') display_ActionIndicator(given, problemTime);
-  else putPlan(component, given);
+  else putAndShow(component, given);
 }
 
 /** Where the old plan began, and else in the corner of the component. */

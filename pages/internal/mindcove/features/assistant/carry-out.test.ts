@@ -69,6 +69,20 @@ test('what somebody does while things arrive is no part of their undo', async ()
   expect([takeBack(), places(), takeBack()]).toEqual([true, [100, 450], false]);
 });
 
+test('a floor plan comes to where the user looks', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
+  const list = await editor.use('componentList');
+  const seen = list?.visiblePart ?? { x: 0, width: 0 };
+  const rooms = [{ id: 'r', label: 'Kitchen', type: 'kitchen', x: 0, y: 0, w: 8, h: 6 }];
+  const answer = {
+    aitype: 'gencomp',
+    comp: 'QZ_FloorPlan_ID',
+    data: { generatedfloorplan: JSON.stringify({ rooms, items: [], labels: [] }) },
+  };
+  const [plan] = await (await aiTools(editor)).showResults(answer, page);
+  expect(Math.abs((plan?.x ?? Number.NaN) - seen.x)).toBeLessThan(seen.width + 400);
+});
+
 test('what is made keeps its title beside single things', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
   const add = { do: 'edit', c: [{ t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80 }], removed: [], isFree: true } as const;

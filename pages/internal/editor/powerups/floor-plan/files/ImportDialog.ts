@@ -5,7 +5,7 @@ import { DocumentImport, type Found, type ImportWords } from '../../base/Documen
 import { ImportProblem } from '../../base/import-problem.ts';
 import { planPicture } from '../drawing/plan-svg.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
-import { putPlan, readImport } from '../replacing.ts';
+import { putAndShow, readImport } from '../replacing.ts';
 import { loadArtwork } from '../stamp-library.ts';
 
 /** Reads a floor plan from a text or a file, shows it, and puts it in the place of the present one. */
@@ -27,7 +27,7 @@ export class QZ_FloorPlanImportController extends DocumentImport<GivenPlan> {
     const read = await this.ask();
     if (!read) return;
     if (component.isReadonly) display_ActionIndicator('This floor plan can no longer be changed here.');
-    else putPlan(component, read);
+    else putAndShow(component, read);
   }
 
   protected override get taking() {
