@@ -1,11 +1,12 @@
 import { z } from 'zod';
 
 const line = z.int().min(0);
+const after = z.union([line, z.string().regex(/^\+[1-9]\d*$/)]).describe('A number, or "+1": the first line that you add');
 
 const change = [
   z.object({ do: z.literal('write'), line, text: z.string() }),
-  z.object({ do: z.literal('add'), after: line, text: z.string() }),
-  z.object({ do: z.literal('move'), line, after: line }),
+  z.object({ do: z.literal('add'), after, text: z.string() }),
+  z.object({ do: z.literal('move'), line, after }),
   z.object({ do: z.literal('remove'), line }),
 ] as const;
 

@@ -37,6 +37,17 @@ const cases: [what: string, changes: readonly LineChange[], lines: string[]][] =
     ],
     ['# To do', 'Desks', 'Lamps', '# Now', 'Chairs', '# Done', 'Lease'],
   ],
+  [
+    'what stands behind a new line names that by its place among the new ones',
+    [
+      { do: 'add', after: 5, text: '# Now' },
+      { do: 'add', after: 5, text: '# Later' },
+      { do: 'move', line: 2, after: '+1' },
+      { do: 'add', after: '+1', text: 'Chairs' },
+      { do: 'move', line: 3, after: '+2' },
+    ],
+    ['# To do', '# Done', 'Lease', '# Now', 'Desks', 'Chairs', '# Later', 'Lamps'],
+  ],
   ['a heading takes along what is beneath it', [{ do: 'move', line: 4, after: 0 }], ['# Done', 'Lease', '# To do', 'Desks', 'Lamps']],
   [
     'what is named by itself does not go with it',

@@ -69,13 +69,28 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
     if (isGroup && isNew) ends.set(after, row);
     return row.added;
   };
-  let added = 0;
+  /** Where new lines stand, in their order, and what stands behind one of them. */
+  const [homes, followers]: [Line[][], Set<Line | undefined>] = [[], new Set()];
+  const put = (after: number | string, line: Line, all: readonly Line[]) => {
+    const behind = typeof after === 'string' ? Number(after) : 0;
+    const home = behind === 0 ? placeFor(Number(after), line, line.added !== undefined) : homes[behind - 1];
+    if (!home) throw new WrongForm(`The line ${after} has to be added before something stands behind it.`);
+    if (line.added) homes.push(home);
+    let at = behind === 0 ? home.length : home.findIndex(({ added }) => added === behind) + 1;
+    while (behind > 0 && followers.has(home[at])) at++;
+    home.splice(at, 0, ...all);
+    if (behind > 0) for (const each of all) followers.add(each);
+  };
   for (const change of changes) {
-    if (change.do === 'add') placeFor(change.after, { text: change.text }, true).push({ text: change.text, added: ++added });
+    if (change.do === 'add') {
+      const line = { text: change.text, added: homes.length + 1 };
+      put(change.after, line, [line]);
+    }
     if (change.do === 'remove') take(rowOf(change.line));
     if (change.do !== 'move' || change.after === change.line) continue;
     const row = rowOf(change.line);
-    placeFor(change.after, row.line, false).push(...take(row).map((line, index) => (index === 0 ? { ...line, hasMoved: true } : line)));
+    const moved = take(row).map((line, index) => (index === 0 ? { ...line, hasMoved: true } : line));
+    put(change.after, row.line, moved);
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }
