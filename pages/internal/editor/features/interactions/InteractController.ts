@@ -79,6 +79,14 @@ export class InteractController {
     return target ? verb + nameOf(target) + (replacement ? ` with ${nameOf(replacement)}` : '') : undefined;
   }
 
+  /** What this action lets appear, though it is never out of view. */
+  inViewTooSoon(action: Action): Owner | undefined {
+    if (action.type !== 'showcomp' && action.type !== 'replacecomp') return undefined;
+    const target = targetOf(action, this.editor.loadedPages, action.type === 'showcomp' ? 'target' : 'replace');
+    const isInView = target && (isGroup(target) ? !target.manager.isHidden(target.GROUPID) : target.isShown);
+    return isInView ? target : undefined;
+  }
+
   async addAction(slot: Slot, type: ActionType): Promise<void> {
     const aim = await this.askTarget({ type });
     if (aim && aim !== 'remove') this.saveInteract(slot, (actions) => [...actions, { id: guidGenerator(), ...aim }]);

@@ -135,6 +135,25 @@ test('effects are added once and edited; an action whose target is gone leaves a
   await expect.element(screen.getByText(/^Show: /)).not.toBeInTheDocument();
 });
 
+test('who lets something appear that is already in view is offered to hide it until then', async () => {
+  note.GROUPID = 'g';
+  const group = canvas.page.groupManager.ensureGroup('g');
+  for (const [target, name] of [
+    [group, 'Group'],
+    [note, 'Note'],
+  ] as const) {
+    await select(hotspot);
+    await addAction('Show Component');
+    await screen.getByRole('treeitem', { name }).last().dblClick();
+    await button('Hide until then').first().click();
+    await expect.element(button('Hide until then')).not.toBeInTheDocument();
+    expect([target.HIDE, note.isShown]).toEqual([true, false]);
+    QZ_ChangeManager.execUndo();
+    expect(note.isShown).toBe(true);
+    QZ_ChangeManager.execUndo();
+  }
+});
+
 test('each item of a list has its own link, also to a component that is picked on the page', async () => {
   const linkArray = { 0: 'onclick:--:web:--:a.example', 2: 'onclick:--:page:--:page' };
   const list = await canvas.add('QZ_BulletList_html', { x: 200, linkArray, pageSetLink: true } as never);

@@ -58,7 +58,18 @@ function actionRow(interact: InteractController, slot: Slot, action: Action): un
       ${entry.haseffects ? menuButton('Add effect', 'sparkles', effects) : nothing}
       ${smallButton('Delete action', 'trash', () => interact.deleteAction(slot, action))}
     </div>
+    ${hideOffer(interact, action)}
     ${effectsOf(action).map((effect) => effectRow(interact, slot, action, effect))}
+  </div>`;
+}
+
+/** What is in view from the start cannot appear. */
+function hideOffer(interact: InteractController, action: Action): unknown {
+  const target = interact.inViewTooSoon(action);
+  if (!target) return nothing;
+  return html`<div class="interact-row is-hint">
+    <span class="interact-name">Already in view</span>
+    <button class="qz-btn" @click=${() => interact.change(target, () => Object.assign(target, { HIDE: true }))}>Hide until then</button>
   </div>`;
 }
 
