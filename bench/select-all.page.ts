@@ -1,6 +1,6 @@
 import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, settled } from './support/dragging.ts';
-import { painted } from './support/editor.ts';
+import { painted, until } from './support/editor.ts';
 
 const all = amount(100_000, 5000);
 const { editor, show } = await openCanvas(1000, all);
@@ -15,5 +15,6 @@ async function selectAll(count: number): Promise<number> {
   return elapsed(async () => {
     editor.selectAll();
     await painted();
+    await until(() => editor.lastSetting?.items.length === count, 'No panel came');
   });
 }

@@ -14,6 +14,8 @@ import { focusTool } from '../modes/focusing.ts';
 type Panel = PropertiesPanel | QuickToolbar;
 type PanelClass<Shown extends Panel> = new (editor: EditorController) => Shown;
 
+const thousands = 2000;
+
 /** Each panel of an editor is built once and filled again. */
 const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>();
 
@@ -29,9 +31,14 @@ export const panelOperations = {
     this.openPanel(items);
   },
 
-  /** For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway. */
+  /**
+   * For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway.
+   * Of thousands the outlines show before, since the panels ask each of them for its values.
+   */
   openSettingSoon(): void {
-    inNextFrame(() => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems));
+    const open = () => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems);
+    if (this.componentSelect.length < thousands) inNextFrame(open);
+    else void afterPaint().then(open);
   },
 
   /** The full panel alone. */

@@ -102,8 +102,9 @@ export class ConnectionController {
     if (!page || canvas.outlines.classList.contains('is-changing')) return [];
     const reach = (distance + size) / SCALE;
     const area = { x: around.x - reach, y: around.y - reach, width: around.width + 2 * reach, height: around.height + 2 * reach };
-    const isBeside = (other: QZ_Component) => other !== item && !other.CONNECTOR && areOverlapping(other, area) && !holds(other, around);
-    return page.childComponents.data.filter(isBeside);
+    const isBeside = (other: QZ_Component) =>
+      other !== item && areOverlapping(other.outerBox, area) && !other.CONNECTOR && !holds(other.outerBox, around);
+    return page.childComponents.data.filter(isBeside).map(({ outerBox }) => outerBox);
   }
 
   private pulling(start: (page: QZ_Page) => Gesture): (press: PointerEvent) => void {
