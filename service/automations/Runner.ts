@@ -227,9 +227,10 @@ export class Runner {
 
   /** A board of its own says when it was made, and which of that day it is, or nobody could tell one from the next. */
   private titleFor(automation: string, { name, make, timezone }: SavedAutomation, what: Drawing['what']): string {
-    const title = titleOf(what) || make.title.trim() || name || madeTypeOf(make.type)?.label || 'Board';
+    const given = titleOf(what) || make.title.trim() || name || madeTypeOf(make.type)?.label || 'Board';
+    const title = cutBetweenWords(given, longestTitle - 30);
     const day = new Date().toLocaleDateString('en', { timeZone: timezone, day: 'numeric', month: 'short', year: 'numeric' });
-    const dated = `${cutBetweenWords(title, longestTitle - 30)}, ${day}`;
+    const dated = `${title}${/[?!.…]$/.test(title) ? '' : ','} ${day}`;
     const sql = 'SELECT count(*) AS count FROM automationRuns WHERE automation = ? AND substr(boardTitle, 1, ?) = ?';
     const { count = 0 } = this.service.database.get<{ count: number }>(sql, automation, dated.length, dated) ?? {};
     return count > 0 ? `${dated} (${count + 1})` : dated;

@@ -47,7 +47,7 @@ export class Drafting {
       ${textArea('Describe the skill', field('prompt'), { id: 'qzSkillGenPrompt', rows: 4, maxLength: AI_PROMPT_MAXLEN, placeholder, ...(error && { error }) })}
       <div class="qz-line">
         ${kind}
-        ${library.host.hasReadSkills ? nothing : html`<button class="qz-btn" @click=${() => this.generate(true)}>Surprise me</button>`}
+        ${library.host.hasReadSkills ? nothing : html`<button class="qz-btn is-large" @click=${() => this.generate(true)}>Surprise me</button>`}
       </div>
       ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
       <div class="skills-drafts">${drafts.map((draft) => this.draftCard(draft))}</div>
