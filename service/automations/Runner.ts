@@ -5,8 +5,8 @@ import type { Drawing } from '#contract/automations/drawing.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { isUnderWay, type Run, type TriggerKind } from '#contract/automations/run.ts';
 import { madeTypeOf } from '#contract/automations/types.ts';
-import { makeNoun } from '#contract/automations/wordings.ts';
-import { cutBetweenWords, withArticle } from '#contract/automations/words.ts';
+import { makeNoun, readSay } from '#contract/automations/wordings.ts';
+import { cutBetweenWords, withArticle, withCapitalFirst } from '#contract/automations/words.ts';
 import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Requests } from '../ai/Requests.ts';
@@ -197,12 +197,16 @@ export class Runner {
     }
 
     runs.change(run.id, { stage: make.build === 'place' ? 'placing' : isOwn ? 'waiting' : 'making' });
-    const write = () => inTimeZone(record.timezone, () => makeOf({ caller: owner, model, signal }, { ...record, in: place }, items));
+    // What nobody has named is called by what it holds, not by when it is made.
+    const holds = readSay(record, service.use(Automations).catalogue).replace(/^the /, '');
+    const called = record.madeName ? withCapitalFirst(holds) : record.name;
+    const write = () =>
+      inTimeZone(record.timezone, () => makeOf({ caller: owner, model, signal }, { ...record, name: called, in: place }, items));
     // An update is asked for by the window, which knows what is there.
     const isCounted = !copies && !isOwn && (place.mode !== 'item' || make.build === 'place');
     const what = await (isCounted ? requests.inTurn(row.username, () => credits.spend(row.username, write)) : write());
     signal.throwIfAborted();
-    const title = this.titleFor(row.id, record, what);
+    const title = this.titleFor(row.id, { ...record, name: called }, what);
     const kept: Kept = { what, title, spaceId: place.spaceid, isOwnBoard: !place.boardId, isPictured: then !== null };
     runs.change(run.id, {
       made: JSON.stringify(kept),

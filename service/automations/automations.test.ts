@@ -412,7 +412,7 @@ test('what the builder maps is what a run places', async () => {
   expect(drawing?.what).toEqual({
     kind: 'items',
     type: 'kanban',
-    title: 'A Kanban board, when I press Run',
+    title: 'Latest emails',
     items: [{ title: 'Prices', due: '2027-03-14', list: 'New' }],
   });
 });

@@ -43,7 +43,12 @@ export async function makeOf(
     const placed = await mapItems(writer, make, items, slots, modeOf({ make }) === 'pick');
     // What it was read from, such as a database, has a name of its own.
     const source = (make.read && 'query' in make.read && make.read.value?.name) || (when.kind === 'app' && when.watch?.name);
-    return { kind: 'items', type: type.id, items: placed, ...(itemId ? { itemId } : { title: make.title.trim() || source || name }) };
+    return {
+      kind: 'items',
+      type: type.id,
+      items: placed,
+      ...(itemId ? { itemId } : { title: make.title.trim() || source || name || type.label }),
+    };
   }
   const wish = wishOf(make, type, items);
   if (itemId) return { kind: 'update', itemId, how: place.how === 'add' ? 'add' : 'rewrite', wish };
