@@ -68,11 +68,11 @@ test('a run makes a board in its space, and keeps a component of another up to d
 
   // The address that a last step sends leads there, by the application.
   const address = `${await app.serviceUrl()}#/board/${run.boardId}`;
-  expect(await (await fetch(address)).text()).toContain('“Search boards”');
+  expect(await (await fetch(address)).text()).toContain('“Search by name”');
   const openId = () => page.evaluate(() => qz_main.editorController?.projectObj?.id);
-  await page.getByPlaceholder('Search boards').fill(address);
+  await page.getByPlaceholder('Search by name').fill(address);
   await expect.poll(openId).toBe(run.boardId);
-  await page.getByPlaceholder('Search boards').fill(address.replace(run.boardId as string, 'Plan'));
+  await page.getByPlaceholder('Search by name').fill(address.replace(run.boardId as string, 'Plan'));
   await expect.poll(openId).toBe('Plan');
 
   // Somebody who has the board open sees it come.

@@ -29,8 +29,6 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
-export const shippedFamilies: readonly string[] = Object.keys(sheets);
-
 /** For windows without a service: the first font of designs in every weight, and those that ready-made pieces are written in. */
 const spares: typeof sheets = {
   Anton: () => [import('@fontsource/anton/400.css')],
@@ -50,6 +48,9 @@ const spares: typeof sheets = {
   Pacifico: () => [import('@fontsource/pacifico/400.css')],
   'Playfair Display': () => [import('@fontsource/playfair-display/400.css'), import('@fontsource/playfair-display/700.css')],
 };
+
+/** Those that every window can have. */
+export const shippedFamilies: readonly string[] = Object.keys({ ...sheets, ...spares });
 
 /** The family of each built-in font, by the id that components store. Those without a sheet are the system's. */
 const families = new Map(
