@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
-import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
+import { numberBox } from '#common/widgets/fields/number-box.ts';
 import type { SettingField } from '#contract/automations/calls.ts';
 import { highestMonthlyCap, longest } from '#contract/automations/limits.ts';
 import { footFacts } from '#contract/automations/remarks.ts';
@@ -34,13 +34,9 @@ const filterField = (builder: Builder): TemplateResult =>
 
 function capField(builder: Builder): TemplateResult {
   const { copy } = builder;
-  const write = (event: Event) => {
-    const runs = Math.round(Number(valueIn(event)));
-    const monthlyCap = Math.min(highestMonthlyCap, Math.max(1, runs || copy.monthlyCap));
-    builder.change({ ...copy, monthlyCap });
-    (event.currentTarget as HTMLInputElement).value = String(monthlyCap);
-  };
-  return html`<label class="qz-label">Runs per month, at most<span class="qz-field is-narrow"><input type="number" min="1" max=${highestMonthlyCap} .value=${live(String(copy.monthlyCap))} @focus=${choosesWhole} @change=${write} /></span></label>`;
+  const cap = { value: copy.monthlyCap, write: (monthlyCap: number) => builder.change({ ...copy, monthlyCap }) };
+  const label = 'Runs per month, at most';
+  return html`<div class="qz-label">${label}${numberBox(label, cap, { min: 1, max: highestMonthlyCap, decimals: 0, icon: null })}</div>`;
 }
 
 /** Those of the app's event. */
