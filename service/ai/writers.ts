@@ -20,9 +20,11 @@ export const writers: ReadonlyMap<string, ContentWriter> = new Map(
 export const findWriter = (asked: string): string | undefined =>
   [...writers].find(([, writer]) => writer.asked.some((each) => each === asked))?.[0];
 
+export const writerOf = (asked: string): ContentWriter | undefined => writers.get(findWriter(asked) ?? '');
+
 /** What a component of this class holds, as a model reads it that makes something else of it. */
 export function contentOf(asked: string, present: unknown): string {
-  const changing = writers.get(findWriter(asked) ?? '')?.changes;
+  const changing = writerOf(asked)?.changes;
   if (changing?.as !== 'lines') return JSON.stringify(present);
   const { title, lines } = changing.read(present);
   return [title && `Title: ${title}`, ...lines.map(({ text }) => text)].filter(Boolean).join('\n');
@@ -100,10 +102,10 @@ async function requestFor(
   return {
     words,
     signal,
-    ...(tell && { tell }),
-    ...(pictures && { pictures }),
-    ...(model && { model }),
-    ...((content ?? request.content) && { content: content ?? request.content }),
+    tell,
+    pictures,
+    model,
+    content: content ?? request.content,
     instructions: [...told, ...rules, always(), request.instructions].filter(Boolean).join('\n\n'),
   };
 }

@@ -9,7 +9,7 @@ import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
-import { findWriter, instructionsOf, writers } from '../writers.ts';
+import { findWriter, instructionsOf, writerOf } from '../writers.ts';
 import { type BoardThing, isDiagram, tellBoard, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
@@ -24,7 +24,6 @@ const askedFor = (kind: MadeName, isBoard: boolean): string => {
   const { onBoard, comp, aitype = '' } = thingOf(kind);
   return (isBoard && onBoard) || comp || aitype;
 };
-const writerOf = (kind: MadeName, isBoard: boolean) => writers.get(findWriter(askedFor(kind, isBoard)) ?? '');
 
 /** Why such a thing cannot be made there, which takes a server of its own or the service. */
 function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk, 'window' | 'query'>): string | undefined {
@@ -43,7 +42,7 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
     const { label, means = label.toLowerCase() } = thingOf(kind);
     const asked = askedFor(kind, isBoard);
     const name = findWriter(asked);
-    const writer = writers.get(name ?? '');
+    const writer = writerOf(asked);
     if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
     const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
     const lack = isSilent && 'Nobody can read its lines aloud here: say so where the user wants to hear them.';
@@ -259,7 +258,8 @@ export class PageHands implements Hands {
     const isOpen = thingOf(kind).hasPictures && this.canDraw && illustrate !== undefined;
     const isDrawn = pictures ?? (isOpen && query.imageChoice);
     if (pictures && !this.canDraw) throw new Error(`${noModelFor('pictures')} Make it without.`);
-    const [asked, writer] = [askedFor(kind, isBoard), writerOf(kind, isBoard)];
+    const asked = askedFor(kind, isBoard);
+    const writer = writerOf(asked);
     if (!writer) return this.create({ kind, title, brief });
     const place = this.begun.push(undefined) - 1;
     const { componentData, refWidth } = query.reference ?? {};

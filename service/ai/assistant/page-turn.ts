@@ -40,18 +40,7 @@ export interface Place {
 export async function answerOnPage(talker: Talker, query: Question, place: Place): Promise<AssistantReply> {
   const { signal, past } = talker;
   const { window, isBoard, user, role, more = [], told } = place;
-  const {
-    question,
-    userPrompt: asked = question,
-    modeltype,
-    instructions: skill,
-    brandKit,
-    selected = [],
-    made = [],
-    makes,
-    can = [],
-    imageChoice,
-  } = query;
+  const { question, userPrompt: asked = question, selected = [], made = [], makes, can = [], imageChoice } = query;
   const words = asked.replaceAll(webSearchToken, '').trim();
   const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
   const { numbers } = past;
@@ -69,8 +58,8 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     last.length > 0 && `What was made last in this conversation, the newest first: ${last.join(', ')}.`,
     user && `The user is called ${user}.`,
     imageChoice !== undefined && wantsPictures[imageChoice ? 'on' : 'off'],
-    skill,
-    brandKit?.instructions,
+    query.instructions,
+    query.brandKit?.instructions,
     told?.(numberOf),
   ];
   const web = asked.includes(webSearchToken) ? await showStep(window, 'Searching the web', '', () => searchWeb(words, signal)) : undefined;
@@ -78,7 +67,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
   return converse(talker, {
     instructions: instructions.filter(Boolean).join('\n\n'),
     words,
-    modeltype,
+    modeltype: query.modeltype,
     picture: await window.picture?.(),
     about: document,
     content(room) {

@@ -88,7 +88,7 @@ const steps = (from: number, to: number): number[] =>
 /** With its back to a wall, which is above it until it is turned: from the corners on, along the longer walls first. */
 function atTheWalls({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
   const [left, top, right, bottom] = [x + wallDepth, y + wallDepth, x + w - wallDepth, y + h - wallDepth];
-  const spots = (w >= h ? [0, 180, 270, 90] : [270, 90, 0, 180]).flatMap((r) => {
+  return (w >= h ? [0, 180, 270, 90] : [270, 90, 0, 180]).flatMap((r) => {
     const { w: across, h: down } = turned(stamp, r);
     const isFitting = across <= right - left && down <= bottom - top;
     const along = r % 180 === 0 ? steps(left, right - across) : steps(top, bottom - down);
@@ -98,7 +98,6 @@ function atTheWalls({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
     };
     return isFitting ? along.map((at) => ({ box: boxAt(at), r })) : [];
   });
-  return spots;
 }
 
 function inTheMiddle({ x, y, w, h }: Room, stamp: Stamp): Spot[] {

@@ -32,15 +32,16 @@ const withoutMark = (text: string, type: BoxType) => (text.startsWith(marks[type
 
 /** A text is as large as its letters, and all else as its box. */
 function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonly Look[] {
-  const place: Look = {
-    name: 'at',
-    say: ({ x, y }) => `${rounded((100 * x) / page.w)} ${rounded((100 * y) / page.h)}`,
+  const pair = (name: string, across: 'x' | 'w', down: 'y' | 'h'): Look => ({
+    name,
+    say: (element) => `${rounded((100 * element[across]) / page.w)} ${rounded((100 * element[down]) / page.h)}`,
     hear(element, text) {
-      const [x, y] = numbersIn(text);
-      if (x !== undefined) element.x = Math.round((x * page.w) / 100);
-      if (y !== undefined) element.y = Math.round((y * page.h) / 100);
+      const [one, other] = numbersIn(text);
+      if (one !== undefined) element[across] = Math.round((one * page.w) / 100);
+      if (other !== undefined) element[down] = Math.round((other * page.h) / 100);
     },
-  };
+  });
+  const place = pair('at', 'x', 'y');
   /** What is no plain colour is not told. */
   const colour = (key: 'color' | 'fill'): Look => ({
     ...colourPart<Told>(key as keyof Told, 'colour', null),
@@ -68,14 +69,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
       },
       place,
     ];
-  const area: Look = {
-    name: 'area',
-    say: ({ w, h }) => `${rounded((100 * w) / page.w)} ${rounded((100 * h) / page.h)}`,
-    hear(element, text) {
-      const [w, h = w] = numbersIn(text);
-      if (w && h) Object.assign(element, { w: Math.round((w * page.w) / 100), h: Math.round((h * page.h) / 100) });
-    },
-  };
+  const area = pair('area', 'w', 'h');
   const words: Look = {
     say: (element) => marks[type] + boxInWords(element),
     hear: (element, text) => void Object.assign(element, boxFromWords(element, withoutMark(text, type))),

@@ -1,7 +1,6 @@
 import { inkOn, mixHex } from '#contract/powerups/design.ts';
-import type { DesignAnswer } from '../forms/design.ts';
+import { type DesignAnswer, mapOf } from '../forms/design.ts';
 import { type Brand, fitLogo, logoOn } from './brand.ts';
-import { mapOf } from './shown-map.ts';
 
 interface Size {
   readonly w: number;

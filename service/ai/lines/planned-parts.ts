@@ -1,6 +1,6 @@
 import { priorities } from '#contract/ai/planning.ts';
 import { isRecord, recordsIn } from '#contract/plain-data.ts';
-import { dayNumber, readDay } from '#contract/powerups/days.ts';
+import { readDay } from '#contract/powerups/days.ts';
 import type { Assignee, Label } from '#contract/powerups/planning.ts';
 import { WrongForm } from './lines.ts';
 import { type Part, textPart } from './parts.ts';
@@ -35,12 +35,10 @@ export const dayPart = (name: string, field: string, write: (day: string) => Fie
   name,
   say: (item) => toldDay(item[field]),
   hear(item, text) {
-    if (text && toldDay(text) !== text) throw new WrongForm(`“${name}: ${text}” has to be a day like ${toldDay(todayStored())}.`);
+    if (text && toldDay(text) !== text) throw new WrongForm(`“${name}: ${text}” has to be a day like 2027-03-14.`);
     Object.assign(item, write(text));
   },
 });
-
-const todayStored = () => new Date(dayNumber(new Date()) * dayLength).toISOString().slice(0, 10);
 
 export const progressPart: FieldPart = {
   name: 'progress',

@@ -1,3 +1,5 @@
+import { z } from 'zod';
+import { name } from '#contract/ai/limits.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import {
@@ -15,7 +17,6 @@ import {
 } from '#contract/powerups/journey.ts';
 import { asMarkup, firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
-import { feelings, journey } from '../forms/journey.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { cellsIn, colourPart, hearParts, marked, type Part, tellParts, textPart, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
@@ -40,6 +41,31 @@ const kinds = {
   icons: { type: 'icon', subtype: 'bottom' },
   feelings: { type: 'graph', ...firstGraph },
 } as const;
+const feelings = ['delighted', 'content', 'unsure', 'frustrated'] as const;
+
+/** A customer journey as a model writes it: a table of stages, and of what each row says of them. */
+const journey = z
+  .object({
+    title: z.string(),
+    stages: z.array(name).min(1),
+    rows: z
+      .array(
+        z.object({
+          name,
+          kind: z.enum(Object.keys(kinds) as [keyof typeof kinds]),
+          cells: z.array(z.array(z.string())).describe('a list for each stage'),
+        }),
+      )
+      .min(1),
+  })
+  .superRefine(({ stages, rows }, { addIssue }) => {
+    for (const { name, kind, cells } of rows) {
+      if (cells.length !== stages.length) addIssue({ code: 'custom', message: `The row “${name}” needs one cell for each stage.` });
+      const stranger = kind === 'feelings' && cells.flat().find((each) => !feelings.some((known) => known === each));
+      if (stranger) addIssue({ code: 'custom', message: `“${stranger}” is none of the feelings: ${feelings.join(', ')}.` });
+    }
+  });
+
 const rowColors = ['#DEEDEC', '#E6E9F5', '#F3F4F4', '#F8E4DF', '#F7EFD2'];
 
 function addRow(map: Journey, name: string, kind: keyof typeof kinds, color: string): string {

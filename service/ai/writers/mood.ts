@@ -34,21 +34,12 @@ export default writer({
     const letters = pictures.foot + gap / 2;
     const logo = brand && logoOn(brand, '#ffffff');
     const mark = logo && fitLogo(logo, { w: width * 0.25, h: 58 });
+    const room = { x: 0, y: letters, w: width - (mark ? mark.w + gap : 0), h: 58 };
     const c = [
       ...(logo && mark ? [logoPiece(logo, { ...mark, x: width - mark.w, y: letters })] : []),
       ...colours.map((selectedColor, index) => ({ t: 'QZ_ColorCode_ID', ...tiles.boxes[index], selectedColor, showHexCode: true })),
       ...pictures.boxes.map((box, index) => pictureSlot(box, photos[index] ?? '')),
-      {
-        t: 'QZ_Text',
-        x: 0,
-        y: letters,
-        w: width - (mark ? mark.w + gap : 0),
-        h: 58,
-        text: htmlEncode(title),
-        fontType: heading,
-        fontSize: 44,
-        fw: 'bold',
-      },
+      { t: 'QZ_Text', ...room, text: htmlEncode(title), fontType: heading, fontSize: 44, fw: 'bold' },
       { t: 'QZ_Text', x: 0, y: letters + 66, w: width, h: 28, text: htmlEncode(words.join(' · ')), fontType: text, fontSize: 20 },
     ];
     return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true, container: true };

@@ -1,7 +1,22 @@
-import type { z } from 'zod';
-import { skill } from '../forms/skill.ts';
+import { z } from 'zod';
+import { name, sentence } from '#contract/ai/limits.ts';
 import { emojiFor } from '../pictures/emoji-for.ts';
 import { toolWriter } from '../writer.ts';
+
+/** Instructions that somebody wants to use again and again. */
+const skill = z.object({
+  name,
+  description: sentence,
+  instructions: sentence,
+  /** Asks for what is different every time. */
+  question: name,
+  /** A thing that stands for it. */
+  picture: name,
+  tags: z.array(name),
+});
+
+/** To choose from. */
+export const skills = z.object({ skills: z.array(skill).length(3) });
 
 /** Its icon is a picture of the libraries. */
 export const draftOf = ({ name, description, instructions, question, picture, tags }: z.output<typeof skill>) => ({

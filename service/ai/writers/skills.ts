@@ -1,6 +1,5 @@
-import { skills } from '../forms/skill.ts';
 import { toolWriter } from '../writer.ts';
-import { draftOf, withIcon } from './skill.ts';
+import { draftOf, skills, withIcon } from './skill.ts';
 
 /** Several skills to choose from, for somebody who wants to be surprised. */
 export default toolWriter({
