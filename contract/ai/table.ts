@@ -16,7 +16,7 @@ const column = z
     type: z.enum(fieldTypes as [FieldType, ...FieldType[]]),
     /** Of a select or multi field. */
     options: z.array(name),
-    summary: z.enum(['sum', 'average', 'min', 'max', 'none']),
+    summary: z.enum(['sum', 'average', 'min', 'max', 'none']).describe('of numbers "sum" where it is left out'),
     currency: z
       .string()
       .regex(/^[A-Z]{3}$/)

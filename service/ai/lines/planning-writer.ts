@@ -127,10 +127,10 @@ export function planningWriter<Answer>(kind: PlanningWriter<Answer>): ContentWri
   });
 }
 
-/** A line that is as before leaves the item as it is. */
+/** A line that is as before leaves the item as it is. A new one keeps what it begins with, where its line says nothing else. */
 function changed(before: Fields | undefined, text: string, parts: readonly FieldPart[], first: Fields): Fields {
   if (before && tellParts(before, parts) === text) return before;
-  const item = before ? { ...before } : { id: newId(), ...first };
+  const item = { ...before };
   hearParts(item, text, parts);
-  return item;
+  return before ? item : { id: newId(), ...first, ...item };
 }
