@@ -24,6 +24,9 @@ function randomNumbers(start: number): () => number {
   };
 }
 
+/** In milliseconds. Timers of one length keep their order, however busy the machine is. */
+const onTheWay = 2;
+
 /** The room of a board, which passes all on in its order but loses some signals, and keeps what is stored. */
 class Room {
   readonly windows = new Set<BoardWindow>();
@@ -55,9 +58,13 @@ class Room {
     for (const window of this.windows) this.reach(window, () => window.session.followPresence());
   }
 
-  /** Timers of one length keep their order, however busy the machine is. */
+  /** Everybody has heard what was sent before. */
+  allHeard(): Promise<void> {
+    return new Promise((resolve) => setTimeout(resolve, onTheWay));
+  }
+
   private reach(window: BoardWindow, hear: () => void): void {
-    setTimeout(() => this.windows.has(window) && hear(), 2);
+    setTimeout(() => this.windows.has(window) && hear(), onTheWay);
   }
 }
 
@@ -238,6 +245,8 @@ test('nothing of a session is lost with a window that ends before it has stored 
   const kinds = ({ session }: BoardWindow) => session.live?.items.map(({ k }) => k);
   await expect.poll(() => kinds(follower), { interval: 5 }).toEqual(['sys', 'prompt', 'text', 'result']);
   window.crash();
+  // The browser takes longer to bring it back.
+  await room.allHeard();
   window = new BoardWindow(room, ada);
   await expect.poll(() => window.session.hosting.isHere).toBe(true);
   window.session.act({ a: 'prompt', text: 'Say two', mentions: [] });
