@@ -35,6 +35,7 @@ export class FirstSteps implements Follower {
     // From the page the Tab key leads into the panel on it.
     if (document.activeElement === document.body) focusCanvas(document.body);
     this.renderNow();
+    this.editor.redraw();
   }
 
   get followed(): readonly Drawn[] {
@@ -45,7 +46,7 @@ export class FirstSteps implements Follower {
   renderNow(): void {
     if (this.awaitsPhone && this.editor.pageloaded) this.choose('phone');
     if (this.step < 0 && this.hasBegun) this.end();
-    else this.editor.redraw();
+    else if (this.isStepDone) this.editor.redraw();
   }
 
   draw(): unknown {
@@ -58,6 +59,10 @@ export class FirstSteps implements Follower {
   /** Something is drawn: from now on the wireframe is like any other. */
   private get hasBegun(): boolean {
     return this.components.length > 0 || QZ_PagePool.getPages().size() > 1;
+  }
+
+  private get isStepDone(): boolean {
+    return steps[this.step]?.isDone?.(this.editor, this.components) ?? false;
   }
 
   private get components(): QZ_Component[] {
@@ -121,7 +126,7 @@ export class FirstSteps implements Follower {
 
   private tour(): unknown {
     // One who is ahead of it skips steps.
-    while (steps[this.step]?.isDone?.(this.editor, this.components)) this.step++;
+    while (this.isStepDone) this.step++;
     const step = steps[this.step];
     if (!step) return nothing;
     const isLast = this.step === steps.length - 1;
