@@ -69,3 +69,25 @@ test('a new video starts from a template of several scenes', async () => {
     )
     .toBe(4);
 });
+
+test('a screen lies where it was after it has been played, and the sidebar that had stepped aside for it stays away', async () => {
+  const { page } = await openWorkspace(await startApplication({ signedIn: true }), ['Campaign']);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.locator('#qzWhatsNewClose').click();
+  await page.getByRole('button', { name: 'New project…' }).click();
+  await page.getByText('390 × 844').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click();
+  const isAside = () => document.body.matches('.qzWSAside:not(.qzWSOpen, .qzWSAnim)');
+  await page.waitForFunction(isAside);
+  const screen = page.locator('#qzPageArea');
+  const before = await boxOf(screen);
+  const elements = page.getByRole('searchbox', { name: 'Search elements' });
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await elements.waitFor({ state: 'hidden' });
+  await page.evaluate(() => qz_main.editorController?.whenSidesRest());
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await elements.waitFor();
+  await page.evaluate(() => qz_main.editorController?.whenSidesRest());
+  expect(await page.evaluate(isAside)).toBe(true);
+  await expect.poll(() => boxOf(screen)).toEqual(before);
+});

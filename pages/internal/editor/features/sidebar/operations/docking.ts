@@ -36,7 +36,8 @@ export const dockingOperations = {
 
   followCanvas(): void {
     const { canvas, lifetime: signal } = this.editor;
-    const fit = () => requestAnimationFrame(() => signal.aborted || this.fitCanvas());
+    // After a preview the panels first take their room again.
+    const fit = () => void this.editor.whenSidesRest().then(() => signal.aborted || this.fitCanvas());
     const observer = new ResizeObserver(fit);
     observer.observe(canvas.holder);
     // Nothing moves away from under a held pointer.
