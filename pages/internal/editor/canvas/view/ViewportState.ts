@@ -4,7 +4,7 @@ import { inRows } from '../../model/in-rows.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** The zoom, and the place in the top left corner of the canvas. */
+/** The zoom, and the place in the top left corner of the canvas; of a page with a size that in its middle, whatever stands beside it next time. */
 export type View = [scale: number, x: number, y: number];
 
 const settleTime = 300;
@@ -45,15 +45,17 @@ export class ViewportState {
   }
 
   get view(): View {
-    const { x, y } = this.editor.areaAround(0);
-    return [this.editor.SCALE, x, y];
+    const { x, y, width, height } = this.editor.areaAround(0);
+    const part = heldPart();
+    return [this.editor.SCALE, x + width * part, y + height * part];
   }
 
   show([scale, x, y]: View): void {
     const { editor } = this;
     editor.zoomTo(scale);
     const { width, height } = editor.areaAround(0);
-    editor.centerOn({ x: x + width / 2, y: y + height / 2 }, 'instant');
+    const toMiddle = 0.5 - heldPart();
+    editor.centerOn({ x: x + width * toMiddle, y: y + height * toMiddle }, 'instant');
   }
 
   /** One that was never seen here shows as a whole, which this answers. What is fetched again, as after an outage, stays where it is. */
@@ -87,6 +89,8 @@ export class ViewportState {
     return `qzBoardView ${this.editor.projectObj?.id} ${this.shown?.eid}`;
   }
 }
+
+const heldPart = () => (qz_main.IDEAMODE ? 0 : 0.5);
 
 function readView(text: string | null): View | undefined {
   const numbers = text?.slice(1, -1).split(',').map(Number);

@@ -39,6 +39,7 @@ test('a page with a size shows whole beside panels that open later, and comes ba
   const [scale, { x, y }] = [editor.SCALE, editor.viewCenter];
   await editor.viewPage(pageOf('two'));
   expect(isWhole()).toBe(true);
+  editor.canvas.holder.style.width = '300px';
   await editor.viewPage(pageOf('one'));
   const near = (value: number) => expect.closeTo(value, -0.5);
   expect([editor.SCALE, editor.viewCenter]).toEqual([scale, { x: near(x), y: near(y) }]);
