@@ -80,7 +80,7 @@ export const blankStarts: readonly Start[] = [
   { id: 'designer', name: 'Design', kind: 'dsgn', type: [], detail: 'Graphics and banners', icon: 'palette' },
   { id: 'docs', name: 'Document', kind: 'ddoc', type: [], detail: 'Text beside pages', icon: 'file-text' },
   sized('Phone', 'mobile', 390, 844),
-  sized('Tablet', 'mobile', 820, 1180),
+  sized('Tablet', 'mobile', 834, 1112),
   sized('Website', 'desktop', 1280, 800),
   sized('Desktop', 'desktop', 1920, 1080),
   sized('Presentation', 'desktop', 1600, 900),
