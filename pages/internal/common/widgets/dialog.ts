@@ -13,6 +13,8 @@ export interface DialogOptions<Result> {
   body?: (dialog: Dialog<Result>) => unknown;
   /** Its buttons, the `is-main` one last: Enter in a field presses it. */
   footer?: (dialog: Dialog<Result>) => unknown;
+  /** The id of the one thing that it is on, as a component: what is cut off in a field here is offered for no other. */
+  about?: string | undefined;
   /** In pixels. */
   width?: number;
   /** It takes the whole window; what `bar` draws stands beside its title. */
@@ -120,14 +122,14 @@ export class Dialog<Result> {
 
   #draw(): void {
     notInNextFrame(this.#drawDue);
-    const { title, bar, body, footer } = this.#options;
+    const { title, about, bar, body, footer } = this.#options;
     const hadFocus = this.#element.contains(document.activeElement);
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.#askToLeave()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
       html`<h2 class="qz-dialog-title">${title}</h2>
         ${bar ? html`<div class="qz-dialog-bar">${bar(this)}</div>` : nothing}
-        ${body ? html`<div class="qz-dialog-body qz-scroll">${body(this)}</div>` : nothing}
+        ${body ? html`<div class="qz-dialog-body qz-scroll" data-about=${about ?? nothing}>${body(this)}</div>` : nothing}
         ${footer ? html`<div class="qz-dialog-footer">${footer(this)}</div>` : nothing}
         ${this.stays || this.isQuestion ? nothing : closeButton}`,
       this.#element,

@@ -41,6 +41,7 @@ export function editCode(block: QZ_BYOC): Promise<Ending | undefined> {
 
   return openDialog<Ending>({
     title: 'HTML code',
+    about: block.cid,
     width: 1100,
     stays: true,
     save: (dialog) => save(dialog, 'save'),

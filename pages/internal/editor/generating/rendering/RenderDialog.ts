@@ -113,6 +113,7 @@ export class RenderDialog {
     joinUnfinished({ store: keep }, end.signal);
     const ended = openDialog<void>({
       title: 'Render as a picture',
+      about: this.given.component.cid,
       width: 640,
       body: (dialog) => {
         this.dialog = dialog;

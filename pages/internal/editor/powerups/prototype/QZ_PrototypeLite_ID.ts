@@ -241,7 +241,7 @@ export class QZ_PrototypeLite_ID
   }
 
   async editElement(picked: PickedElement): Promise<void> {
-    const wish = await askForChange(picked, this.editor.rights.mayUpload);
+    const wish = await askForChange(picked, this.cid, this.editor.rights.mayUpload);
     if (wish) await this.runSelectModify(picked, wish);
   }
 

@@ -13,8 +13,8 @@ export interface Wish {
   readonly enableImages: boolean;
 }
 
-/** Asks what the AI shall do with a picked element. Nothing when the user leaves it. */
-export function askForChange({ label }: PickedElement, canIllustrate: boolean): Promise<Wish | undefined> {
+/** Asks what the AI shall do with a picked element of the prototype with this id. Nothing when the user leaves it. */
+export function askForChange({ label, qzid }: PickedElement, cid: string, canIllustrate: boolean): Promise<Wish | undefined> {
   let [prompt, enableImages] = ['', false];
   const end = (dialog: Dialog<Wish>, kind: Scope) => {
     const words = prompt.trim();
@@ -26,6 +26,7 @@ export function askForChange({ label }: PickedElement, canIllustrate: boolean): 
     html`<button class="qz-btn ${kind === 'element' ? 'is-main' : ''} is-large" @click=${() => end(dialog, kind)}>${text}</button>`;
   return openDialog<Wish>({
     title: 'Edit with AI',
+    about: `${cid} ${qzid}`,
     width: 560,
     body: () => html`<div class="qz-form prototype-wish">
       <p class="qz-quiet qz-clip">${label}</p>

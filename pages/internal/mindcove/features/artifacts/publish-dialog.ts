@@ -32,6 +32,7 @@ export async function openPublishDialog(library: QZ_ArtifactLibrary, subject: Su
   const form = new PublishForm(library, subject);
   await openDialog<void>({
     title: subject.tile ? 'Publish to the library' : 'Edit library details',
+    about: subject.tile?.cid ?? subject.entry?.id,
     width: 520,
     body: (dialog) => form.draw(dialog),
     footer: (dialog) => form.buttons(dialog),

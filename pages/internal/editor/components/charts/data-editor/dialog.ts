@@ -30,6 +30,7 @@ export async function editChartData(chart: Chart): Promise<void> {
     loss: () => (editing.isChanged ? 'The data of your chart is not saved.' : ''),
     aside: () => leaveWork(place, editing.table.text),
     save: (dialog) => dialog.close(true),
+    about: chart.cid,
     width: 760,
     body: (dialog) => editing.body(dialog),
     footer: (dialog) =>

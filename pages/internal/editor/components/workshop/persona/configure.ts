@@ -44,6 +44,7 @@ export async function configure(persona: QZ_AIConceptBuilder_ID): Promise<void> 
     loss: () => (isChanged() ? 'The settings of your persona are not saved.' : ''),
     save,
     title: persona.characterName || 'Your own Rozuduv Edidori',
+    about: persona.cid,
     width: 560,
     body: (dialog) =>
       html`<div class="skills-form">${[identity(persona, draft, dialog), memory(persona, draft, dialog), models(persona, draft, dialog, offered)]}</div>`,

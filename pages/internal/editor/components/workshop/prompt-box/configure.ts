@@ -27,6 +27,7 @@ export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
   const [types, offered] = await Promise.all([loadOutputTypes(), offeredModels()]);
   await openDialog({
     title: 'Prompt box',
+    about: box.cid,
     width: 560,
     body: (dialog) => {
       follow(box, dialog);
