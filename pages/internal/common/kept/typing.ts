@@ -40,6 +40,7 @@ const left = new Map<string, Kept>();
 /** What was stored last of each field, and when: it may yet be refused. */
 const stored = new Map<string, { readonly words: string; readonly date: number }>();
 let timer = 0;
+let opened: Promise<Kept[]> | undefined;
 /** All that is on its way to the disk. */
 let writing: Promise<unknown> = Promise.resolve();
 
@@ -73,7 +74,12 @@ export function followTyping(lifetime: AbortSignal): void {
 }
 
 /** What lies here since an earlier window, or another way in which words were cut off. Fields have theirs again once they show. */
-export async function openDrawer(): Promise<Kept[]> {
+export function openDrawer(): Promise<Kept[]> {
+  opened = readDrawer();
+  return opened;
+}
+
+async function readDrawer(): Promise<Kept[]> {
   for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
   const offered = [...left.values()];
   // What stood open on the page does so again, without a press.
@@ -105,17 +111,25 @@ export const leaveWords = (name: string, words: string, more: Pick<Kept, 'copied
 
 /** For an owner that goes on by itself with what it has left here: nobody else sees it. */
 export function leaveWork(place: string, work: unknown): Promise<void> {
-  takeWork(place);
+  dropWork(place);
   return leave({ id: crypto.randomUUID(), place, name: '', words: '', copied: JSON.stringify(work), isLeft: true });
 }
 
-/** What lies here under this name, once. */
-export function takeWork<Work>(place: string): Work | undefined {
-  const kept = [...left.values()].find((each) => each.place === place && each.copied !== undefined);
-  if (!kept?.copied) return undefined;
-  void throwAway(kept.id);
-  return JSON.parse(kept.copied);
+/** What lies here under this name, once. A new window looks for it first. */
+export async function takeWork<Work>(place: string): Promise<Work | undefined> {
+  await (opened ?? openDrawer()).catch(tellConsole);
+  const { copied } = workAt(place) ?? {};
+  dropWork(place);
+  return copied ? JSON.parse(copied) : undefined;
 }
+
+/** Its user has given that up, or it is stored. */
+export function dropWork(place: string): void {
+  const work = workAt(place);
+  if (work) void throwAway(work.id);
+}
+
+const workAt = (place: string) => [...left.values()].find((kept) => kept.place === place && kept.copied !== undefined);
 
 async function leave(thing: Parameters<typeof keep>[0] & Pick<Kept, 'id'>): Promise<void> {
   left.set(thing.id, { user: '', project: '', date: Date.now(), ...thing });

@@ -37,7 +37,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       await editor.openProject(store);
       this.rtc?.handleProjectLoaded();
       editor.start();
-      requestIdleCallback(() => void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept()));
+      requestIdleCallback(() => void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept()), { timeout: 2000 });
       if (this.IMPORTTEMPLATE && editor.EDITOR) void editor.loadDBComponent(this.IMPORTTEMPLATE).catch(tellProblem);
     } catch (error) {
       editor.loadingProblem = (error as Error).message;

@@ -362,7 +362,7 @@ export class QZ_AutomationsController {
   }
 
   async openStart(): Promise<void> {
-    if (this.building.resume()) return;
+    if (await this.building.resume()) return;
     const number = ++this.starts;
     this.popular = null;
     this.enter('start');

@@ -74,7 +74,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
     this.toast.hide();
     editor.enterAgentMode(this);
     editor.view?.renderNow();
-    this.showUnsent();
+    void this.showUnsent();
     this.showMessages();
     this.ensureHistoryLoaded();
     this.showVekaTip();

@@ -1,4 +1,4 @@
-import { leaveWork, takeWork } from '#common/kept/typing.ts';
+import { dropWork, leaveWork, takeWork } from '#common/kept/typing.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
@@ -71,12 +71,12 @@ export const messageOperations = {
   /** The next window has them, too. */
   keepUnsent(): void {
     const unsent = this.textChatCollection.filter(({ id }) => this.failures.has(id));
-    takeWork(unsentMessages);
+    dropWork(unsentMessages);
     if (unsent.length > 0) void leaveWork(unsentMessages, unsent);
   },
 
-  showUnsent(): void {
-    for (const message of takeWork<ChatMessage[]>(unsentMessages) ?? []) {
+  async showUnsent(): Promise<void> {
+    for (const message of (await takeWork<ChatMessage[]>(unsentMessages)) ?? []) {
       if (this.textChatCollection.some(({ id }) => id === message.id)) continue;
       this.failures.set(message.id, 'The window had closed.');
       this.updateMessage(itemOf(message));

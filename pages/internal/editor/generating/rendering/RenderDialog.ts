@@ -1,7 +1,7 @@
 import './rendering.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { leaveWork, takeWork } from '#common/kept/typing.ts';
+import { dropWork, leaveWork, takeWork } from '#common/kept/typing.ts';
 import { loadPicture } from '#common/media/picture-address.ts';
 import { problemText } from '#common/problems.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
@@ -103,11 +103,11 @@ export class RenderDialog {
 
   async open(): Promise<void> {
     const place = `picture of ${this.given.component.cid}`;
-    this.result = takeWork<Result>(place);
+    this.result = await takeWork<Result>(place);
     const end = new AbortController();
     // It was paid for.
     const keep = () => {
-      takeWork(place);
+      dropWork(place);
       return this.result && !this.isPlaced && leaveWork(place, this.result);
     };
     joinUnfinished({ store: keep }, end.signal);

@@ -2,7 +2,7 @@ import '#editor/powerups/artifact/artifact.css';
 import './overlay.css';
 import { html, render } from 'lit';
 import { withFrameKey } from '#common/frame-key.ts';
-import { leaveWork, takeWork } from '#common/kept/typing.ts';
+import { dropWork, leaveWork, takeWork } from '#common/kept/typing.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
@@ -51,7 +51,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     if (ArtifactOverlay.present) return;
     const overlay = new ArtifactOverlay(editor, entry, options);
     ArtifactOverlay.present = overlay;
-    await overlay.begin(takeWork<SharedState>(overlay.place) ?? options.state).catch((error) => {
+    await overlay.begin((await takeWork<SharedState>(overlay.place)) ?? options.state).catch((error) => {
       overlay.end();
       throw error;
     });
@@ -116,7 +116,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   async close(): Promise<void> {
     const question = 'Close the editor? Your changes are not on the board yet.';
     if (this.isDirty && !(await confirm(question, { action: 'Close', refusal: 'Go on' }))) return;
-    takeWork(this.place);
+    dropWork(this.place);
     this.end();
   }
 

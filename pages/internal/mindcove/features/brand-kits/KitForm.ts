@@ -64,9 +64,15 @@ export class KitForm {
     const { id: _, logos, ...fields } = this.payload;
     this.before = { ...fields, logos: logos.flatMap((logo) => ('id' in logo ? logo : [])) };
     this.saved = JSON.stringify(this.payload);
-    const { values, ...left } = takeWork<Pick<KitForm, 'values' | 'colors' | 'logos'>>(this.place) ?? {};
+    void this.resume();
+  }
+
+  private async resume(): Promise<void> {
+    const { values, ...left } = (await takeWork<Pick<KitForm, 'values' | 'colors' | 'logos'>>(this.place)) ?? {};
+    if (!values) return;
     Object.assign(this, left);
     Object.assign(this.values, values);
+    this.manager.redraw();
   }
 
   /** Whoever opens the form again goes on from there. */

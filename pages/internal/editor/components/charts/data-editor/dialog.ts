@@ -22,7 +22,7 @@ export async function editChartData(chart: Chart): Promise<void> {
   const { tableData } = editing.table;
   const { title } = editing.first;
   const place = `data of ${chart.cid}`;
-  const left = takeWork<string>(place);
+  const left = await takeWork<string>(place);
   if (left) editing.table.replace(left);
   const saves = await openDialog<boolean>({
     title: `Edit ${chart.LABEL} Data`,

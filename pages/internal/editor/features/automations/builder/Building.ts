@@ -100,8 +100,8 @@ export class Building implements Around {
   }
 
   /** Goes on with what was cut off. False when there is nothing. */
-  resume(): boolean {
-    const copy = takeWork<Automation>(unsaved);
+  async resume(): Promise<boolean> {
+    const copy = await takeWork<Automation>(unsaved);
     if (copy) this.begin(copy);
     return copy !== undefined;
   }

@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import './image-editor.css';
 import { colord } from 'colord';
 import { render } from 'lit';
-import { leaveWork, takeWork } from '#common/kept/typing.ts';
+import { dropWork, leaveWork, takeWork } from '#common/kept/typing.ts';
 import { crossOriginOf, loadPicture, pictureAddress } from '#common/media/picture-address.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
@@ -56,10 +56,11 @@ export class QZ_ImageEditor {
   }
 
   async openEditor(imageID: string, comp: QZ_ImageComp | null): Promise<void> {
+    const left = await takeWork<Edits>(placeOf(imageID));
     this.imageID = imageID;
     this.comp = comp;
     this.img = null;
-    this.edits = takeWork<Edits>(placeOf(imageID)) ?? untouched;
+    this.edits = left ?? untouched;
     this.selection = null;
     this.colorPick = false;
     this.pickedColour = '';
@@ -92,7 +93,7 @@ export class QZ_ImageEditor {
   }
 
   private keep(): unknown {
-    takeWork(placeOf(this.imageID));
+    dropWork(placeOf(this.imageID));
     return this.isChanged && leaveWork(placeOf(this.imageID), this.edits);
   }
 
