@@ -203,6 +203,32 @@ test('whoever closes a window in the middle of a form is asked nothing, and find
   }
 });
 
+test('a picture that was being edited is as it was in the next window, however soon it is opened there', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app);
+  const openPicture = (page: Page) =>
+    page.evaluate(async () => {
+      const library = await qz_main.editorController?.use('imageController');
+      await library?.listImages();
+      const [picture] = library?.imageCollection ?? [];
+      if (picture) await library?.openImageEditor(picture.id);
+    });
+  await editor.evaluate(async () => {
+    const canvas = new OffscreenCanvas(80, 60);
+    canvas.getContext('2d')?.fillRect(0, 0, 40, 60);
+    const picture = await canvas.convertToBlob();
+    const library = await qz_main.editorController?.use('imageController');
+    await Promise.all(library?.addFiles([new File([picture], 'Beach.png', { type: 'image/png' })]) ?? []);
+  });
+  await openPicture(editor);
+  await button(editor, 'Grey scale').click();
+  await closeWindow(editor);
+  await expect.poll(() => editor.isClosed()).toBe(true);
+  const next = await openEditor(app, user, project);
+  await openPicture(next);
+  await expect.poll(() => button(next, 'Grey scale').getAttribute('aria-pressed')).toBe('true');
+});
+
 /** What is more than words, by the sentence that says what would be lost. */
 const unfinished: [loss: string, begin: (page: Page) => Promise<unknown>][] = [
   [

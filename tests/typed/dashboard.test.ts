@@ -5,7 +5,7 @@ import { soon } from '../harness/patience.ts';
 import { startApplication } from '../harness/start-application.ts';
 import { Walk } from './walk.ts';
 
-test.runIf(process.env.QZ_WALK)('what is typed anywhere on the dashboard is there again', async () => {
+test('what is typed anywhere on the dashboard is there again', async () => {
   const app = await startApplication({ signedIn: true });
   const open = async () => {
     // One of its buttons changes to the other layout, and others lead to a board.
@@ -18,7 +18,7 @@ test.runIf(process.env.QZ_WALK)('what is typed anywhere on the dashboard is ther
     await dashboard.getByRole('navigation', { name: 'Spaces' }).waitFor();
     return dashboard;
   };
-  const walk = new Walk(app, open, 3);
+  const walk = new Walk(app, open);
   await walk.from(/./);
   expect(walk.count).toBeGreaterThan(0);
   expect(walk.lost).toEqual([]);

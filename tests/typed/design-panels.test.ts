@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fromTools, walkEditor } from './walk-editor.ts';
 
-test.runIf(process.env.QZ_WALK)('what is typed anywhere in the panels of a design project is there again, however one leaves', async () => {
-  expect(await walkEditor('wireframe', 2, fromTools)).toEqual([]);
+test('what is typed anywhere in the panels of a design project is there again, however one leaves', async () => {
+  expect(await walkEditor('wireframe', fromTools)).toEqual([]);
 });

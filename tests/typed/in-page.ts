@@ -1,14 +1,16 @@
 /** What `find` puts into a page: all that can be pressed there now, and all fields, each under a name that it has again after a reload. */
 export interface Finder {
-  /** The id of the only component whose inside counts. */
+  /** The id of the only component whose inside counts: without it none does, for each has a turn of its own. */
   component?: string;
   buttons(): string[];
   /** Those in which somebody writes words, by the fields' own account. */
   fields(): string[];
-  press(name: string): Promise<boolean>;
+  press(name: string): boolean;
   rest(): Promise<void>;
-  /** Where a field lies, and whether Escape gives it up, as in a title that is written where it stands. */
-  aim(name: string): { x: number; y: number; isTitle: boolean } | undefined;
+  /** Where a field lies once it rests, and whether Escape gives it up, as in a title that is written where it stands. */
+  aim(name: string): Promise<{ x: number; y: number; isTitle: boolean } | undefined>;
+  /** Whether what is typed now goes there. */
+  takesKeys(name: string): boolean;
   read(name: string): string | undefined;
   /** Gives it the focus, as whoever goes on there does, and reads it. */
   enter(name: string): string | undefined;
@@ -38,7 +40,7 @@ export function find(): void {
     const { width, height } = element.getBoundingClientRect();
     const isShown = element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && width > 4 && height > 4;
     const component = element.closest('.qzWFCompCls');
-    if (component && finder.component && !element.closest(`[id="${finder.component}"]`)) return false;
+    if (component && !element.closest(`[id="${finder.component}"]`)) return false;
     return isShown && !element.closest('[inert]') && (!modal || modal.contains(element));
   };
   /** Without what the walk has written, also into the middle of its own words: a thing keeps its name. */
@@ -61,13 +63,23 @@ export function find(): void {
     }
     return found;
   };
-  /** Of many that are alike, such as colours or signs, two stand for all. Each row of a menu does something of its own. */
-  const isOneOfMany = (button: HTMLElement) => {
-    const alike = [...(button.parentElement?.children ?? [])].filter(({ className }) => className === button.className);
-    return !button.matches('.qz-menu .qz-row') && alike.length > 6 && alike.indexOf(button) > 1;
+  /** Tools and rows of a menu do something each, whatever they look like. */
+  const isTool = (button: HTMLElement) => button.matches('.qz-btn, .qz-tool, .qz-menu .qz-row, nav *, [role=toolbar] *');
+  /** Of many that are alike, such as colours, signs or days, two stand for all. */
+  const withoutMany = (buttons: HTMLElement[]) => {
+    const looks = new Map<string, HTMLElement[]>();
+    const lookOf = (button: HTMLElement) => `${button.closest(frames)?.ariaLabel} ${button.tagName} ${button.className}`;
+    for (const button of buttons) looks.set(lookOf(button), [...(looks.get(lookOf(button)) ?? []), button]);
+    return buttons.filter((button) => {
+      const alike = looks.get(lookOf(button)) ?? [];
+      return isTool(button) || alike.length <= 6 || alike.indexOf(button) < 2;
+    });
   };
-  const isUsable = (button: HTMLElement) => !button.matches(':disabled, [aria-disabled=true], .is-danger, .qz-swatch');
-  const buttons = () => named(all(pressed).filter((button) => isUsable(button) && !isOneOfMany(button)));
+  /** What only ends a dialog or a session leads to no field, and a notice goes by itself. */
+  const isEnd = (button: HTMLElement) =>
+    /^(Close|Cancel|Log out)$/.test(nameOf(button)) || button.closest('.qz-notices') !== null || button.matches('.is-danger');
+  const isUsable = (button: HTMLElement) => !button.matches(':disabled, [aria-disabled=true], .qz-swatch') && !isEnd(button);
+  const buttons = () => named(withoutMany(all(pressed).filter((button) => isInReach(button) && isUsable(button))));
   /** What stands beside a password or a code is never kept either. */
   const isExempt = (field: HTMLElement) =>
     field.matches(exempt) || field.closest('form, dialog, [popover]')?.querySelector('[type=password], [autocomplete=one-time-code]');
@@ -87,21 +99,30 @@ export function find(): void {
     buttons: () => [...buttons().keys()],
     fields: () => [...fields().keys()],
     rest,
-    async press(name) {
+    press(name) {
       const button = buttons().get(name);
       button?.click();
       // A card opens as a thing on a desk does.
       if (button && !button.matches('button')) button.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, composed: true }));
-      if (button) await rest();
       return button !== undefined;
     },
-    aim(name) {
+    async aim(name) {
       const field = fields().get(name);
       if (!field) return undefined;
       field.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-      const { x, y, width, height } = field.getBoundingClientRect();
+      let box = field.getBoundingClientRect();
+      for (let before = new DOMRect(); before.x !== box.x || before.y !== box.y || before.width !== box.width; ) {
+        await new Promise(requestAnimationFrame);
+        [before, box] = [box, field.getBoundingClientRect()];
+      }
+      const { x, y, width, height } = box;
       const isTitle = field instanceof HTMLInputElement && !field.closest('dialog, [popover]');
       return { x: x + width / 2, y: y + Math.min(height / 2, 20), isTitle };
+    },
+    takesKeys(name) {
+      let focused = document.activeElement;
+      while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+      return focused !== null && fields().get(name)?.contains(focused) === true;
     },
     enter(name) {
       const field = fields().get(name);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { powerupsOf, walkKinds } from './walk-kinds.ts';
 
-test.runIf(process.env.QZ_WALK)('what is typed anywhere in any other power-up is there again, however one leaves', async () => {
+test('what is typed anywhere in any other power-up is there again, however one leaves', async () => {
   expect(await walkKinds(powerupsOf('others'))).toEqual([]);
 });

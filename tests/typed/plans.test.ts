@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { powerupsOf, walkKinds } from './walk-kinds.ts';
 
-test.runIf(process.env.QZ_WALK)('what is typed anywhere in plans and tables is there again, however one leaves', async () => {
+test('what is typed anywhere in plans and tables is there again, however one leaves', async () => {
   expect(await walkKinds(powerupsOf('plans'))).toEqual([]);
 });

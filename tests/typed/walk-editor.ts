@@ -14,11 +14,7 @@ export const fromTools = /^(Panels|Board tools): /;
  * Writes into all that the window of such an editor has, down through menus and dialogs, and answers what was lost. Of several starts one is
  * walked after the other.
  */
-export async function walkEditor(
-  kind: 'wireframe' | 'mindcove',
-  depth: number,
-  ...starts: readonly (RegExp | readonly Step[])[]
-): Promise<string[]> {
+export async function walkEditor(kind: 'wireframe' | 'mindcove', ...starts: readonly (RegExp | readonly Step[])[]): Promise<string[]> {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [], kind);
   let first: Page | undefined = editor;
@@ -27,7 +23,7 @@ export async function walkEditor(
     first = undefined;
     return page;
   };
-  const walk = new Walk(app, open, depth);
+  const walk = new Walk(app, open);
   for (const start of starts) await walk.from(start);
   expect(walk.count).toBeGreaterThan(0);
   return walk.lost;

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright';
 import type { Family } from '#editor/components/base/family.ts';
+import web from '#editor/components/web/catalogue.ts';
+import workshop from '#editor/components/workshop/catalogue.ts';
 import powerups from '#editor/powerups/catalogue.ts';
 import { walkEditor } from './walk-editor.ts';
 
@@ -18,24 +20,32 @@ export function powerupsOf(turn: keyof typeof inTurns | 'others'): string[] {
   return Object.entries(groups).flatMap(([group, kinds]) => (isIn(group) ? kinds.map(({ n }) => n) : []));
 }
 
-/** Goes inside the component of this kind, as a double click does, and puts one there first. Others go, so that the window stays quick. */
+/** Kinds without a document that have fields of their own. */
+export const widgets = [workshop, web].flatMap(({ groups }: Family) => Object.values(groups).flatMap((kinds) => kinds.map(({ n }) => n)));
+
+/**
+ * Goes inside the component of this kind, as a double click does, and puts one there first, also in the place of one on which a button is
+ * gone. Others go, so that the window stays quick.
+ */
 const inside = (kind: string) => ({
   name: kind,
-  go: (page: Page) =>
-    page.evaluate(async (kind) => {
-      const editor = qz_main.editorController;
-      const all = [...(editor?.page?.childComponents.data ?? [])];
-      const own = all.find((each) => each.NAME === kind);
-      if (!own && all.length > 0) editor?.editManager.deleteComponent(all as never);
-      const item = own ?? (await editor?.createComponent(kind, 200, 200));
-      if (!editor || !item) return;
-      editor.selectItems([item as never]);
-      editor.scrollToComponent(item as never);
-      editor.editText();
-      finder.component = String(item.eid);
-      await finder.rest();
-    }, kind),
+  go: (page: Page, isAnew: boolean) =>
+    page.evaluate(
+      async ({ kind, isAnew }) => {
+        const editor = qz_main.editorController;
+        const all = [...(editor?.page?.childComponents.data ?? [])];
+        const own = isAnew ? undefined : all.find((each) => each.NAME === kind);
+        if (!own && all.length > 0) editor?.editManager.deleteComponent(all as never);
+        const item = own ?? (await editor?.createComponent(kind, 200, 200));
+        if (!editor || !item) return;
+        editor.selectItems([item as never]);
+        editor.scrollToComponent(item as never);
+        editor.editText();
+        finder.component = String(item.eid);
+      },
+      { kind, isAnew },
+    ),
 });
 
 /** Writes into all that these kinds have, on a board, and answers what was lost. */
-export const walkKinds = (kinds: readonly string[]): Promise<string[]> => walkEditor('mindcove', 2, ...kinds.map((kind) => [inside(kind)]));
+export const walkKinds = (kinds: readonly string[]): Promise<string[]> => walkEditor('mindcove', ...kinds.map((kind) => [inside(kind)]));

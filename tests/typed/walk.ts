@@ -1,38 +1,52 @@
-import { join } from 'node:path';
+import { appendFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { openSqlite } from '#service/store/sqlite.ts';
 import { soon } from '../harness/patience.ts';
 import type { Application } from '../harness/start-application.ts';
+import { Fetches } from './Fetches.ts';
 import { find } from './in-page.ts';
+import { isInDrawer, isStored } from './where-kept.ts';
 
 /** From a fresh window to a place: buttons by their names, or what else leads there. */
-export type Step = string | { name: string; go(page: Page): Promise<unknown> };
+export type Step = string | { name: string; go(page: Page, isAnew: boolean): Promise<unknown> };
 type Way = 'Escape' | 'a click beside it' | 'a reload';
 
 const ways: readonly Way[] = ['Escape', 'a click beside it', 'a reload'];
 
-/** In milliseconds. */
-const longestWalk = 200_000;
+/** So many presses lead from a fresh window to a place: `QZ_WALK=1 npm test typed` goes one deeper. */
+const depth = process.env.QZ_WALK ? 3 : 2;
+
+/** In milliseconds. Only what is lost is waited for so long. */
+const longestWait = 30_000;
 
 const nameOf = (step: Step) => (typeof step === 'string' ? step : step.name);
+const pathName = (path: readonly Step[]) => path.map(nameOf).join(' / ');
 
-// `QZ_WALK=1 npm test typed` runs it: it goes as deep as the machine lets it, so it does not end alike each time.
-/** Presses all there is to press, down to this depth, writes into every field that shows, and leaves it in each way. */
+const t0 = Date.now();
+const log = (...words: unknown[]) =>
+  process.env.QZ_WALK_LOG &&
+  appendFileSync(
+    `${process.env.QZ_WALK_LOG}-${expect.getState().testPath?.split('/').at(-1)}.trace`,
+    `${((Date.now() - t0) / 1000).toFixed(1)} ${words.map((w) => (typeof w === 'string' ? w : JSON.stringify(w))).join(' ')}\n`,
+  );
+
+/**
+ * Presses all there is to press, writes into every field that shows, and leaves it in each way. It waits for what the
+ * page does, never for a time, so it takes the same way on every machine.
+ */
 export class Walk {
   private page: Page | undefined;
+  private readonly fetches = new WeakMap<Page, Fetches>();
   private readonly known = { buttons: new Set<string>(), fields: new Set<string>() };
   private isFresh = false;
   /** How many words it has written and looked for. */
   count = 0;
   readonly lost: string[] = [];
-  /** On a busy machine it comes less deep. */
-  private readonly end = Date.now() + longestWalk;
 
   constructor(
     private readonly app: Application,
     private readonly open: () => Promise<Page>,
-    private readonly depth: number,
   ) {}
 
   /** From these places, or from all buttons of a fresh window whose names fit, one level after the other. */
@@ -42,8 +56,8 @@ export class Walk {
     const paths: Step[][] = (starts instanceof RegExp ? buttons.filter((name) => starts.test(name)) : starts).map((start) => [start]);
     const seenAgain = new Set<Step[]>();
     for (const path of paths) {
-      if (Date.now() > this.end) return;
       const next = await this.visit(path);
+      log('VISIT', pathName(path), 'leads to', next, 'waiting', paths.length);
       paths.push(...next.map((name) => [...path, name]));
       // What was written meanwhile, as a new card, can be pressed, too.
       if (next.length > 0 && !seenAgain.has(path)) paths.push(path);
@@ -72,8 +86,9 @@ export class Walk {
     // Each component has buttons and fields of its own.
     const own = (name: string) => (name.startsWith('component: ') ? nameOf(path[0] as Step) + name : name);
     const newFields = take(fields, this.known.fields, own);
+    if (newFields.length > 0) log('FIELDS', newFields);
     if (newFields.length > 0) await this.write(path, newFields);
-    return path.length < this.depth ? take(buttons, this.known.buttons, own) : [];
+    return path.length < depth ? take(buttons, this.known.buttons, own) : [];
   }
 
   /** Writes into these fields and leaves, in each way. */
@@ -83,26 +98,39 @@ export class Walk {
       if (!page) continue;
       const typed: { word: string; field: string }[] = [];
       for (const field of fields) {
-        const place = await page.evaluate((field) => finder.aim(field), field);
-        if (!place) continue;
         const word = `Typed${++this.count}x`;
-        await page.mouse.click(place.x, place.y);
-        await page.keyboard.type(word);
-        const isIn = (await page.evaluate((field) => finder.read(field), field))?.includes(word);
-        if (isIn && !(way === 'Escape' && place.isTitle)) typed.push({ word, field });
+        if (await this.type(page, field, word, way)) typed.push({ word, field });
       }
       if (await this.leave(page, way)) continue;
       for (const { word, field } of typed) {
-        const isStored = await soonTrue(() => this.isStored(word) || this.isInDrawer(word));
-        if (!isStored) this.lose(path, field, way, 'it is nowhere');
-        else if (!this.isStored(word)) await this.expectBack(path, field, way, word);
+        const isKept = async () => isStored(this.app, word) || (this.page !== undefined && (await isInDrawer(this.page, word)));
+        if (!(await soonTrue(isKept))) this.lose(path, field, way, 'it is nowhere');
+        else if (!isStored(this.app, word)) await this.expectBack(path, field, way, word);
       }
     }
   }
 
+  /** Answers whether the field has the word now, and nobody means to give it up. */
+  private async type(page: Page, field: string, word: string, way: Way): Promise<boolean> {
+    const place = await page.evaluate((field) => finder.aim(field), field);
+    if (!place) return false;
+    const takesKeys = () => page.evaluate((field) => finder.takesKeys(field), field);
+    await page.mouse.click(place.x, place.y);
+    // Where one has to go inside first, letters would be commands.
+    if (!(await takesKeys())) await page.mouse.dblclick(place.x, place.y);
+    if (!(await takesKeys())) {
+      log('NOFOCUS', field, way);
+      return false;
+    }
+    await page.keyboard.type(word);
+    const isIn = (await page.evaluate((field) => finder.read(field), field))?.includes(word) === true;
+    if (!isIn) log('NOTIN', field, way, (await page.evaluate((field) => finder.read(field), field)) ?? '(gone)');
+    return isIn && !(way === 'Escape' && place.isTitle);
+  }
+
   /** What only this machine has is in its field again, wherever that shows: its place may have gone with what was done there. */
   private async expectBack(path: readonly Step[], field: string, way: Way, word: string): Promise<void> {
-    const page = await this.go(path);
+    const page = await this.go(path, false);
     if (!page) return;
     let shown: string | undefined;
     const isBack = async () => {
@@ -113,7 +141,8 @@ export class Walk {
   }
 
   private lose(path: readonly Step[], field: string, way: Way, how: string): void {
-    this.lost.push(`${path.map(nameOf).join(' / ')} / ${field}, left by ${way}: ${how}`);
+    log('LOST', pathName(path), field, way, how);
+    this.lost.push(`${pathName(path)} / ${field}, left by ${way}: ${how}`);
   }
 
   /** Answers whether its user was asked about it, and has let it go. */
@@ -125,41 +154,13 @@ export class Walk {
       await page.mouse.click(x, y);
     } else {
       await page.evaluate(() => void setTimeout(() => location.reload()));
-      await soon(async () => expect(!(await isHere(page)) || (await question.isVisible())).toBe(true));
+      await soon(async () => (!(await isHere(page)) || (await question.isVisible()) ? undefined : Promise.reject(new Error('It stays'))));
     }
-    if (way !== 'a reload') await page.evaluate(() => finder.rest());
+    if (way !== 'a reload') await this.rest(page);
     const isAsked = await question.isVisible();
     if (isAsked) await question.getByRole('button').last().click();
     if (way === 'a reload') await this.ready(page);
     return isAsked;
-  }
-
-  private isStored(word: string): boolean {
-    const sqlite = openSqlite(join(this.app.profileFolder, 'service', 'service.db'), { readOnly: true });
-    try {
-      const tables = sqlite.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as { name: string }[];
-      return tables.some(({ name }) => {
-        const columns = (sqlite.prepare(`PRAGMA table_info("${name}")`).all() as { name: string }[]).map((column) => `"${column.name}"`);
-        return sqlite.prepare(`SELECT 1 FROM "${name}" WHERE instr(concat_ws(' ', ${columns}), ?) LIMIT 1`).get(word) !== undefined;
-      });
-    } finally {
-      sqlite.close();
-    }
-  }
-
-  private async isInDrawer(word: string): Promise<boolean> {
-    const look = async (word: string) => {
-      const answer = <Value>(request: IDBRequest<Value>) =>
-        new Promise<Value>((resolve, reject) =>
-          Object.assign(request, { onsuccess: () => resolve(request.result), onerror: () => reject(request.error) }),
-        );
-      const database = await answer(indexedDB.open('kept'));
-      const isMade = database.objectStoreNames.contains('kept');
-      const kept = isMade ? await answer<{ words: string }[]>(database.transaction('kept').objectStore('kept').getAll()) : [];
-      database.close();
-      return kept.some(({ words }) => words.includes(word));
-    };
-    return (await this.page?.evaluate(look, word).catch(() => false)) ?? false;
   }
 
   private async components(): Promise<number> {
@@ -172,24 +173,23 @@ export class Walk {
   }
 
   /** Comes to a place: from where one is, or where that does not lead there, from a fresh window. */
-  private async go(path: readonly Step[]): Promise<Page | undefined> {
-    for (const isSecond of [false, true]) {
-      const page = isSecond ? await this.fresh(true) : await this.fresh();
+  private async go(path: readonly Step[], mayBeginAnew = true): Promise<Page | undefined> {
+    for (const isAnew of mayBeginAnew ? [false, true] : [false]) {
+      // A component is made anew, which takes no other window.
+      const page = await this.fresh(isAnew && typeof path[0] === 'string');
       try {
         let isThere = true;
         for (const step of path) {
           this.isFresh = false;
           if (typeof step === 'string') isThere &&= await page.evaluate((name) => finder.press(name), step);
-          else await step.go(page);
+          else await step.go(page, isAnew);
           if (!isThere) break;
+          await this.rest(page);
         }
-        if (isThere) {
-          await page.evaluate(() => finder.rest());
-          return page;
-        }
+        if (isThere) return page;
       } catch (error) {
         // A button that leads out of the window has nothing to write in here.
-        if (!page.isClosed() && !isSecond) continue;
+        if (!page.isClosed() && !isAnew) continue;
         this.page = undefined;
         if (!page.isClosed() && typeof path[0] !== 'string') throw error;
       }
@@ -217,27 +217,32 @@ export class Walk {
       () => !('qz_main' in globalThis) || !location.pathname.includes('editor') || qz_main.editorController?.pageloaded,
     );
     await page.evaluate(find);
-    await page.evaluate(() => finder.rest());
+    await this.rest(page);
     this.isFresh = true;
+  }
+
+  private rest(page: Page): Promise<void> {
+    const fetches = this.fetches.get(page) ?? new Fetches(page);
+    this.fetches.set(page, fetches);
+    return fetches.rest();
   }
 }
 
 /** Whether it is still the page that was opened. */
 const isHere = (page: Page) => page.evaluate(() => globalThis.finder !== undefined).catch(() => false);
 
-/** Whether this becomes true before anybody would wait any longer. */
-const soonTrue = (test: () => boolean | Promise<boolean>) =>
-  expect
-    .poll(test, { timeout: 10_000 })
-    .toBe(true)
-    .then(
-      () => true,
-      () => false,
-    );
+async function soonTrue(test: () => boolean | Promise<boolean>): Promise<boolean> {
+  for (const end = Date.now() + longestWait; Date.now() < end; await pause(50)) if (await test()) return true;
+  return false;
+}
 
-/** Those that are new, which are known from now on. */
+/** Those that are new, which are known from now on. A number in a name, as of a day or of projects, makes no other button. */
 function take(names: readonly string[], known: Set<string>, keyOf = (name: string) => name): string[] {
-  const fresh = names.filter((name) => !known.has(keyOf(name)));
-  for (const name of fresh) known.add(keyOf(name));
+  const fresh: string[] = [];
+  for (const name of names) {
+    const key = keyOf(name).replace(/\d+/g, '0');
+    if (!known.has(key)) fresh.push(name);
+    known.add(key);
+  }
   return fresh;
 }

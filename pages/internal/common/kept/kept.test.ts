@@ -64,6 +64,30 @@ test('what was left in a dialog that has gone on to another thing is there when 
   await shown;
 });
 
+test('what was left in a dialog on one thing is offered in that on no other', async () => {
+  const openCode = (about: string) =>
+    openDialog({
+      title: 'HTML of a block',
+      about,
+      body: () => html`<textarea aria-label="Code"></textarea>`,
+      footer: (dialog) => html`<button class="qz-btn" @click=${() => dialog.close()}>Done</button>`,
+    });
+  const leave = async (shown: Promise<void>) => {
+    await userEvent.keyboard('{Escape}');
+    await shown;
+  };
+  const first = openCode('one');
+  await write('Code', 'Half a page');
+  await leave(first);
+  const other = openCode('two');
+  await expect.element(page.getByLabelText('Code')).toHaveValue('');
+  await leave(other);
+  const again = openCode('one');
+  await expect.element(page.getByLabelText('Code')).toHaveValue('Half a page');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await again;
+});
+
 test('a form that nobody thought of has its words again, however its user has left it, until they send them or give them up', async () => {
   const first = openForm();
   await write('Title', 'A lighter boat');
