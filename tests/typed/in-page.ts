@@ -25,7 +25,7 @@ declare global {
 export function find(): void {
   const written =
     'textarea, input:not([type]), input:is([type=text], [type=email], [type=url], [type=tel]), [contenteditable]:not([contenteditable=false])';
-  const exempt = ':disabled, [readonly], [role=searchbox], [role=combobox], #qzclipboard, [data-passing], [data-private] *';
+  const exempt = ':disabled, [readonly], [role=searchbox], [role=combobox], #qzclipboard, [data-passing], [data-private], [data-private] *';
   const pressed = 'button, summary, [role=menuitem], [role=tab], article[tabindex="0"], [role=button], [role=gridcell], .calendar-day, td';
   const frames = 'dialog, [popover], aside, section, nav, header, [role=toolbar], [role=menu], [role=dialog], [role=group]';
 

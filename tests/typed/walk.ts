@@ -1,7 +1,5 @@
-import { appendFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
 import { soon } from '../harness/patience.ts';
 import type { Application } from '../harness/start-application.ts';
 import { Fetches } from './Fetches.ts';
@@ -22,14 +20,6 @@ const longestWait = 30_000;
 
 const nameOf = (step: Step) => (typeof step === 'string' ? step : step.name);
 const pathName = (path: readonly Step[]) => path.map(nameOf).join(' / ');
-
-const t0 = Date.now();
-const log = (...words: unknown[]) =>
-  process.env.QZ_WALK_LOG &&
-  appendFileSync(
-    `${process.env.QZ_WALK_LOG}-${expect.getState().testPath?.split('/').at(-1)}.trace`,
-    `${((Date.now() - t0) / 1000).toFixed(1)} ${words.map((w) => (typeof w === 'string' ? w : JSON.stringify(w))).join(' ')}\n`,
-  );
 
 /**
  * Presses all there is to press, writes into every field that shows, and leaves it in each way. It waits for what the
@@ -54,20 +44,24 @@ export class Walk {
     const { buttons } = await this.look(await this.fresh());
     if (this.known.buttons.size === 0) take(buttons, this.known.buttons);
     const paths: Step[][] = (starts instanceof RegExp ? buttons.filter((name) => starts.test(name)) : starts).map((start) => [start]);
-    const seenAgain = new Set<Step[]>();
+    const seen = new Set<readonly Step[]>();
+    // Only what was done there meanwhile has made these, and a fresh window lacks them.
+    const late = new Set<readonly Step[]>();
     for (const path of paths) {
-      const next = await this.visit(path);
-      log('VISIT', pathName(path), 'leads to', next, 'waiting', paths.length);
-      paths.push(...next.map((name) => [...path, name]));
+      const isSecond = seen.has(path);
+      const next = await this.visit(path, !late.has(path));
+      const further = next.map((name) => [...path, name]);
+      if (isSecond) for (const each of further) late.add(each);
+      paths.push(...further);
       // What was written meanwhile, as a new card, can be pressed, too.
-      if (next.length > 0 && !seenAgain.has(path)) paths.push(path);
-      seenAgain.add(path);
+      if (next.length > 0 && !isSecond) paths.push(path);
+      seen.add(path);
     }
   }
 
-  private async visit(path: readonly Step[]): Promise<string[]> {
+  private async visit(path: readonly Step[], mayBeginAnew: boolean): Promise<string[]> {
     const before = await this.components();
-    const page = await this.go(path);
+    const page = await this.go(path, mayBeginAnew);
     // A component that was only put there has its own turn.
     if (!page || (typeof path.at(-1) === 'string' && (await this.components()) > before)) return [];
     try {
@@ -86,7 +80,6 @@ export class Walk {
     // Each component has buttons and fields of its own.
     const own = (name: string) => (name.startsWith('component: ') ? nameOf(path[0] as Step) + name : name);
     const newFields = take(fields, this.known.fields, own);
-    if (newFields.length > 0) log('FIELDS', newFields);
     if (newFields.length > 0) await this.write(path, newFields);
     return path.length < depth ? take(buttons, this.known.buttons, own) : [];
   }
@@ -118,13 +111,9 @@ export class Walk {
     await page.mouse.click(place.x, place.y);
     // Where one has to go inside first, letters would be commands.
     if (!(await takesKeys())) await page.mouse.dblclick(place.x, place.y);
-    if (!(await takesKeys())) {
-      log('NOFOCUS', field, way);
-      return false;
-    }
+    if (!(await takesKeys())) return false;
     await page.keyboard.type(word);
     const isIn = (await page.evaluate((field) => finder.read(field), field))?.includes(word) === true;
-    if (!isIn) log('NOTIN', field, way, (await page.evaluate((field) => finder.read(field), field)) ?? '(gone)');
     return isIn && !(way === 'Escape' && place.isTitle);
   }
 
@@ -141,7 +130,6 @@ export class Walk {
   }
 
   private lose(path: readonly Step[], field: string, way: Way, how: string): void {
-    log('LOST', pathName(path), field, way, how);
     this.lost.push(`${pathName(path)} / ${field}, left by ${way}: ${how}`);
   }
 
@@ -158,8 +146,12 @@ export class Walk {
     }
     if (way !== 'a reload') await this.rest(page);
     const isAsked = await question.isVisible();
-    if (isAsked) await question.getByRole('button').last().click();
-    if (way === 'a reload') await this.ready(page);
+    // While the page waits to be left, nothing else can be pressed from here.
+    if (isAsked) await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].at(-1)?.click());
+    if (way !== 'a reload') return isAsked;
+    if (isAsked) await soon(async () => ((await isHere(page)) ? Promise.reject(new Error('It stays after the answer')) : undefined));
+    if (page.isClosed()) this.page = undefined;
+    else await this.ready(page);
     return isAsked;
   }
 
@@ -179,12 +171,14 @@ export class Walk {
       const page = await this.fresh(isAnew && typeof path[0] === 'string');
       try {
         let isThere = true;
+        let before: Step | undefined;
         for (const step of path) {
           this.isFresh = false;
-          if (typeof step === 'string') isThere &&= await page.evaluate((name) => finder.press(name), step);
+          if (typeof step === 'string') isThere = (await this.press(page, step)) || (await this.pressAfter(page, before, step));
           else await step.go(page, isAnew);
           if (!isThere) break;
           await this.rest(page);
+          before = step;
         }
         if (isThere) return page;
       } catch (error) {
@@ -195,6 +189,17 @@ export class Walk {
       }
     }
     return undefined;
+  }
+
+  private press(page: Page, name: string): Promise<boolean> {
+    return page.evaluate((name) => finder.press(name), name);
+  }
+
+  /** The button before it may have closed what was open already. */
+  private async pressAfter(page: Page, before: Step | undefined, name: string): Promise<boolean> {
+    if (typeof before !== 'string' || !(await this.press(page, before))) return false;
+    await this.rest(page);
+    return this.press(page, name);
   }
 
   private async fresh(isNew = false): Promise<Page> {
