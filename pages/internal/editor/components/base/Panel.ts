@@ -2,6 +2,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { layerId } from './layers.ts';
 import { leaveKeysToText } from './leave-keys.ts';
 import { Settings } from './Settings.ts';
 import type { AnyPart } from './SettingsPart.ts';
@@ -32,6 +33,8 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
 
   show(items: readonly Owner[]): void {
     this.element.id = this.eid;
+    // What is cut off in a field here is offered for no other component.
+    this.element.dataset.about = items.length === 1 && items[0] ? layerId(items[0]) : '';
     this.items = items;
     this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
     this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));

@@ -10,7 +10,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_LinkSettings } from '../settingparts/QZ_LinkSettings.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
-import { kindTitleOf, layerId, nameOf } from './layers.ts';
+import { kindTitleOf, nameOf } from './layers.ts';
 import { libraryButton } from './library-frame.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
@@ -65,8 +65,6 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     const { element, ground } = this;
     if (!element.isConnected) ground.scrollTop = 0;
     ground.panel = this;
-    // What is cut off in a field here is offered for no other component.
-    element.dataset.about = items.length === 1 && items[0] ? layerId(items[0]) : '';
     super.show(items);
     const top = this.editor.settingsScrollPos.get(this.scrollName) ?? 0;
     if (top === ground.scrollTop) return;
