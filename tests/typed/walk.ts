@@ -87,7 +87,7 @@ export class Walk {
   /** Writes into these fields and leaves, in each way. */
   private async write(path: readonly Step[], fields: readonly string[]): Promise<void> {
     for (const way of ways) {
-      const page = await this.go(path);
+      const page = await this.go(path, true, fields);
       if (!page) continue;
       const typed: { word: string; field: string }[] = [];
       for (const field of fields) {
@@ -119,7 +119,7 @@ export class Walk {
 
   /** What only this machine has is in its field again, wherever that shows: its place may have gone with what was done there. */
   private async expectBack(path: readonly Step[], field: string, way: Way, word: string): Promise<void> {
-    const page = await this.go(path, false);
+    const page = await this.go(path, false, [field]);
     if (!page) return;
     let shown: string | undefined;
     const isBack = async () => {
@@ -165,7 +165,7 @@ export class Walk {
   }
 
   /** Comes to a place: from where one is, or where that does not lead there, from a fresh window. */
-  private async go(path: readonly Step[], mayBeginAnew = true): Promise<Page | undefined> {
+  private async go(path: readonly Step[], mayBeginAnew = true, fields: readonly string[] = []): Promise<Page | undefined> {
     for (const isAnew of mayBeginAnew ? [false, true] : [false]) {
       // A component is made anew, which takes no other window.
       const page = await this.fresh(isAnew && typeof path[0] === 'string');
@@ -180,7 +180,12 @@ export class Walk {
           await this.rest(page);
           before = step;
         }
-        if (isThere) return page;
+        if (!isThere) continue;
+        const last = path.at(-1);
+        const isShown = async () => (await this.look(page)).fields.some((field) => fields.includes(field));
+        // It may have closed what was open already.
+        if (fields.length > 0 && typeof last === 'string' && !(await isShown()) && (await this.press(page, last))) await this.rest(page);
+        return page;
       } catch (error) {
         // A button that leads out of the window has nothing to write in here.
         if (!page.isClosed() && !isAnew) continue;
