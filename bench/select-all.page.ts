@@ -6,7 +6,7 @@ const all = amount(100_000, 5000);
 const { editor, show } = await openCanvas(1000, all);
 
 /** Selecting all, until the panel and the toolbar are filled, on a page of 100,000 against one of 1,000. */
-export default { limit: 12, pairs: 5, ours: () => selectAll(all), bare: () => selectAll(1000) } satisfies Benchmark;
+export default { limit: 8, pairs: 5, ours: () => selectAll(all), bare: () => selectAll(1000) } satisfies Benchmark;
 
 async function selectAll(count: number): Promise<number> {
   await show(count);

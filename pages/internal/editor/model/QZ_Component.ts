@@ -366,7 +366,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Neither it nor a group around it is hidden, unless the prototype says otherwise. */
   get isShown(): boolean {
-    return this.viewed?.isShown ?? !(this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID));
+    return this.viewed?.isShown ?? !(this.HIDE || (this.GROUPID && this.onPage?.groupManager.isHidden(this.GROUPID)));
   }
 
   /** Whether two points place the component, as they do lines and arrows. */

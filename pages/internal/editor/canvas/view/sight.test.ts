@@ -1,6 +1,6 @@
 import '#styles/canvas.css';
 import '../../window/editor.css';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { attachTo } from '../../components/paths/attachment.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -75,6 +75,15 @@ test('a fast pan right after a zoom soon has several frames of its way drawn ahe
   }
   const { y, height } = editor.areaAround(300);
   expect((page.sight?.y ?? 0) + (page.sight?.height ?? 0)).toBeGreaterThan(y + height);
+});
+
+test('a pan does not ask what is far away where it lies: it would wait for each of 100,000', async () => {
+  const { editor, drawn, shape } = await openColumn();
+  await expect.poll(drawn).toContain('r5');
+  const place = vi.spyOn(shape(299), 'x', 'get');
+  editor.canvas.holder.scrollBy({ top: 1500, behavior: 'instant' });
+  await expect.poll(drawn).toContain('r19');
+  expect(place).not.toHaveBeenCalled();
 });
 
 test('a pan right after a zoom shows what it brings into view', async () => {
