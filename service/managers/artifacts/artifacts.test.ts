@@ -114,7 +114,7 @@ test('a change of an application leaves every line that it does not name, and on
   const change = (line: number, text: string) => ({ title: null, changes: [{ do: 'write', line, text }] });
   const fill = async (shape: z.ZodType) => {
     expect(shape.safeParse(change(3, '<script>let a = ;</script>')).error?.issues[0]?.message).toContain('Unexpected token');
-    return { answer: shape.parse(change(4, '<p>Pull</p>')) };
+    return shape.parse(change(4, '<p>Pull</p>'));
   };
   const data = { cid: 'a', modify: true, prompt: 'Say pull' };
   await write({ desk, data, model: { fill }, signal: new AbortController().signal } as never);

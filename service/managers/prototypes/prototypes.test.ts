@@ -88,7 +88,7 @@ test('a change of a prototype is done as it is answered', async () => {
     expect(shape.safeParse({ ...answer, remove: [999] }).error?.issues).toMatchObject([
       { message: expect.stringContaining('element 999') },
     ]);
-    return { answer: shape.parse(answer) };
+    return shape.parse(answer);
   };
   const asking = { model: { fill }, data: { reqid: '', prompt: 'A way to join' }, signal: new AbortController().signal };
   const { page: after, title } = await changePrototype(asking as never, { page, title: 'Classes' } as never, { opensNew: false });
