@@ -1,7 +1,8 @@
 import { z } from 'zod';
 
 const line = z.int().min(0);
-const after = z.union([line, z.string().regex(/^\+[1-9]\d*$/)]).describe('A number, or "+1": the first line that you add');
+// Servers such as llama.cpp refuse a pattern with \d.
+const after = z.union([line, z.string().regex(/^\+[1-9][0-9]*$/)]).describe('A number, or "+1": the first line that you add');
 
 const change = [
   z.object({ do: z.literal('write'), line, text: z.string() }),
