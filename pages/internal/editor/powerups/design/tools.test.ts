@@ -2,7 +2,9 @@ import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type DesignElement, designForm } from '#contract/powerups/design.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { whenFonts } from './drawing/text/fonts.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 async function openDesign(...els: object[]) {
@@ -12,6 +14,22 @@ async function openDesign(...els: object[]) {
   await expect.poll(() => powerUp.stage).toBeTruthy();
   return { powerUp, inside, elements: () => powerUp.page?.els as DesignElement[] };
 }
+
+test('each word of copied cells shows, however wide its letters are', async () => {
+  const { powerUp, inside } = await openDesign();
+  const long = 'Whatever people have said of it in the long and warm summer of last year';
+  pasteText(powerUp, `Name\tWWW MMM\tWhy\nMaximilian Wagner-Mommsen\tWWWWW\t${long}\nAl\tIt\tSo`);
+  await expect.poll(() => inside.element().querySelector('svg [data-id] text')).toBeTruthy();
+  // Until these have come, the narrower ones of the window stand in for them.
+  await whenFonts(
+    [400, 700].map((weight) => ({ font: 'Inter', weight })),
+    60_000,
+  );
+  for (let count = 0; count < 3; count++) await nextFrame();
+  const words = [...inside.element().querySelectorAll('svg [data-id] text')].map(({ textContent }) => textContent).join(' ');
+  expect(words).not.toContain('…');
+  for (const text of ['Name', 'WWW MMM', 'Maximilian Wagner-Mommsen', 'WWWWW', long]) expect(words).toContain(text);
+});
 
 test('copied cells go into the chart that is selected, and beside it they become a table', async () => {
   const data = [{ label: 'Spring', value: 1 }];
@@ -31,7 +49,9 @@ test('copied cells go into the chart that is selected, and beside it they become
     },
   ]);
   paste([]);
-  expect(elements()[1]).toMatchObject({ type: 'table', rows: [{ 2: 'Revenue' }, { 2: '€14,210.50' }, { 2: '€15,882.00' }] });
+  await expect
+    .poll(() => elements()[1])
+    .toMatchObject({ type: 'table', rows: [{ 2: 'Revenue' }, { 2: '€14,210.50' }, { 2: '€15,882.00' }] });
 });
 
 const pasteText = (powerUp: QZ_Design_ID, text: string) => {
@@ -40,16 +60,6 @@ const pasteText = (powerUp: QZ_Design_ID, text: string) => {
   clipboardData.setData('text/plain', text);
   document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
 };
-
-test('each word of copied cells shows, however wide its letters are', async () => {
-  const { powerUp, inside } = await openDesign();
-  const long = 'Whatever people have said of it in the long and warm summer of last year';
-  pasteText(powerUp, `Name\tWWW MMM\tWhy\nMaximilian Wagner-Mommsen\tWWWWW\t${long}\nAl\tIt\tSo`);
-  await expect.poll(() => inside.element().querySelector('svg [data-id] text')).toBeTruthy();
-  const words = [...inside.element().querySelectorAll('svg [data-id] text')].map(({ textContent }) => textContent).join(' ');
-  expect(words).not.toContain('…');
-  for (const text of ['Name', 'WWW MMM', 'Maximilian Wagner-Mommsen', 'WWWWW', long]) expect(words).toContain(text);
-});
 
 test.each([
   { text: 'Lisbon\t1,204\nPorto\t980', unit: undefined },

@@ -19,12 +19,16 @@ import { isTabular } from '../spreadsheet/delimited.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
+import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
 import { readRows, withFigures } from './properties/data.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
 const copiesOfOthers = /^(?:<\w+copy\b|quazel-[a-z]+:)/;
+
+/** In milliseconds, until cells are pasted without their letters. */
+const fontPatience = 1500;
 
 /** What a design brings into the parts around its stage. */
 export class DesignTools implements Filling {
@@ -156,7 +160,13 @@ export class DesignTools implements Filling {
           ? { rows: readRows(text) }
           : undefined;
     if (only && taken) this.stage?.change<typeof changes, 'applyProps'>('applyProps', { els: [{ id: only.id, ...taken }] });
-    else this.add(pastedTable(page, readRows(text)));
+    else void this.addCells(readRows(text), page);
+  }
+
+  /** The columns are as wide as their words, whose letters may still be on their way. */
+  private async addCells(rows: ReturnType<typeof readRows>, page: DesignPage): Promise<void> {
+    await whenFonts(fontSpecs({ els: [pastedTable(page, rows)] }), fontPatience);
+    this.add(pastedTable(this.design.page ?? page, rows));
   }
 
   /** On top of all, or of the open group, and selected. */
