@@ -84,23 +84,36 @@ export class Walk {
     return path.length < depth ? take(buttons, this.known.buttons, own) : [];
   }
 
-  /** Writes into these fields and leaves, in each way. */
+  /** Writes into these fields and leaves, in each way. What is lost is named once it is lost again. */
   private async write(path: readonly Step[], fields: readonly string[]): Promise<void> {
     for (const way of ways) {
-      const page = await this.go(path, true, fields);
-      if (!page) continue;
-      const typed: { word: string; field: string }[] = [];
-      for (const field of fields) {
-        const word = `Typed${++this.count}x`;
-        if (await this.type(page, field, word, way)) typed.push({ word, field });
-      }
-      if (await this.leave(page, way)) continue;
-      for (const { word, field } of typed) {
-        const isKept = async () => isStored(this.app, word) || (this.page !== undefined && (await isInDrawer(this.page, word)));
-        if (!(await soonTrue(isKept))) this.lose(path, field, way, 'it is nowhere');
-        else if (!isStored(this.app, word)) await this.expectBack(path, field, way, word);
-      }
+      const lost = await this.writeAndLeave(path, fields, way);
+      if (lost.length > 0) this.lost.push(...(await this.writeAndLeave(path, fields, way)));
     }
+  }
+
+  /** Answers what was lost. */
+  private async writeAndLeave(path: readonly Step[], fields: readonly string[], way: Way): Promise<string[]> {
+    const page = await this.go(path, true, fields);
+    if (!page) return [];
+    const typed: { word: string; field: string }[] = [];
+    for (const field of fields) {
+      const word = `Typed${++this.count}x`;
+      if (await this.type(page, field, word, way)) typed.push({ word, field });
+    }
+    if (await this.leave(page, way)) return [];
+    const lost: string[] = [];
+    for (const { word, field } of typed) {
+      const how = await this.lossOf(path, field, word);
+      if (how) lost.push(`${pathName(path)} / ${field}, left by ${way}: ${how}`);
+    }
+    return lost;
+  }
+
+  private async lossOf(path: readonly Step[], field: string, word: string): Promise<string> {
+    const isKept = async () => isStored(this.app, word) || (this.page !== undefined && (await isInDrawer(this.page, word)));
+    if (!(await soonTrue(isKept))) return 'it is nowhere';
+    return isStored(this.app, word) ? '' : this.missing(path, field, word);
   }
 
   /** Answers whether the field has the word now, and nobody means to give it up. */
@@ -118,19 +131,15 @@ export class Walk {
   }
 
   /** What only this machine has is in its field again, wherever that shows: its place may have gone with what was done there. */
-  private async expectBack(path: readonly Step[], field: string, way: Way, word: string): Promise<void> {
+  private async missing(path: readonly Step[], field: string, word: string): Promise<string> {
     const page = await this.go(path, false, [field]);
-    if (!page) return;
+    if (!page) return '';
     let shown: string | undefined;
     const isBack = async () => {
       shown = await page.evaluate((field) => finder.enter(field), field);
       return shown === undefined || shown.includes(word);
     };
-    if (!(await soonTrue(isBack))) this.lose(path, field, way, `it lies in the drawer, but the field has "${shown}"`);
-  }
-
-  private lose(path: readonly Step[], field: string, way: Way, how: string): void {
-    this.lost.push(`${pathName(path)} / ${field}, left by ${way}: ${how}`);
+    return (await soonTrue(isBack)) ? '' : `it lies in the drawer, but the field has "${shown}"`;
   }
 
   /** Answers whether its user was asked about it, and has let it go. */

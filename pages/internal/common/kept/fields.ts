@@ -41,7 +41,8 @@ export function wordsIn(field: HTMLElement): string {
 export function fill(field: HTMLElement, words: string): void {
   if (isInput(field)) field.select();
   else getSelection()?.selectAllChildren(field);
-  document.execCommand('insertText', false, words);
+  // The browser refuses at times, as while it is still carrying out another command.
+  if (!document.execCommand('insertText', false, words)) show(words, field);
 }
 
 /** The same without the focus, which its user has elsewhere. */

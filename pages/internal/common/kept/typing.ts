@@ -282,6 +282,10 @@ function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement)
   left.delete(id);
   typed.set(field, { ...newTyped, id, place, name, first, words: first, kept: words });
   put(words, field);
+  if (wordsIn(field) !== first) return;
+  // It has taken none of them: they wait for the next time.
+  typed.delete(field);
+  left.set(id, kept);
 }
 
 function keptFor(field: HTMLElement): Kept | undefined {
