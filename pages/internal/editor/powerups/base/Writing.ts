@@ -25,6 +25,8 @@ export interface Written {
   readonly next?: () => void;
   /** A long text goes on in further lines, as it stands there. */
   readonly wraps?: boolean;
+  /** Escape keeps the text, too, as it does in the notes and shapes of a board. */
+  readonly isAlwaysKept?: boolean;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -129,9 +131,18 @@ interface Following {
   readonly opened: (field: Field) => void;
 }
 
-/** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
+/** It takes the focus as it appears. Enter and leaving it keep the text; Escape does so only where it `isAlwaysKept`. */
 function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Following): TemplateResult {
-  const { label, text, whenEmpty = '', mayBeEmpty = false, repeats = false, wraps = false, longest = nothing } = written;
+  const {
+    label,
+    text,
+    whenEmpty = '',
+    mayBeEmpty = false,
+    repeats = false,
+    wraps = false,
+    longest = nothing,
+    isAlwaysKept = false,
+  } = written;
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
     latest.set(field, written);
@@ -175,7 +186,7 @@ function fieldFor(written: Written, { draw, end, goesOn, left, opened }: Followi
     event.stopPropagation();
     if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;
     const isRepeated = repeats && event.key === 'Enter' && field.value.trim() !== '';
-    if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
+    if (event.key === 'Escape' && !isAlwaysKept) field.value = firstTexts.get(field) ?? '';
     store(field, true);
     if (isNext) return next();
     if (!isRepeated) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });

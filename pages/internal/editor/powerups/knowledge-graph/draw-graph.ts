@@ -106,6 +106,7 @@ function drawTopic(graph: QZ_KnowledgeGraph_ID, node: KnowledgeTopic, { x, y }: 
     text: label,
     write: (label) => graph.change('setlabel', { id, label }),
     next: () => graph.addConnectedNode(id),
+    isAlwaysKept: true,
   });
   const press = ({ target, detail }: MouseEvent) => {
     if ((target as Element).closest('button, input')) return;

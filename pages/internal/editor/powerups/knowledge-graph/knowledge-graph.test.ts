@@ -35,7 +35,7 @@ async function open(written: string, role?: 'Reviewer') {
 test('topics and relationships are added, named and removed with the keyboard', async () => {
   const { graph, present, inside } = await open('Bees Honey Honey-is-Bees');
   graph.select({ node: 'Bees' });
-  await userEvent.keyboard('{Tab}Hive{Enter}');
+  await userEvent.keyboard('{Tab}Hive{Escape}');
   expect(present()).toBe('Bees Honey Hive Honey-is-Bees Bees--Hive');
   await userEvent.keyboard('{F2}  {Enter}');
   await inside.getByText('is', { exact: true }).dblClick();
