@@ -1,11 +1,9 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
-import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
-import type { EditorController } from '../EditorController.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
@@ -86,7 +84,7 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
     editor.resizePage();
-    editor.selectItems(outermost(editor, items));
+    editor.selectItems(page.frames?.withoutContents(items) ?? items);
     return items;
   },
 
@@ -97,13 +95,3 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
   },
 } satisfies ThisType<EditManager>;
-
-/** What lies in a frame among them goes along with it. */
-function outermost({ page }: EditorController, items: readonly Owner[]): Owner[] {
-  const frames = items.filter((item) => !isGroup(item) && item.SECTION) as QZ_Component[];
-  if (!page?.frames || frames.length === 0) return [...items];
-  const children = page.frames.childrenByFrame();
-  const inside = frames.flatMap((frame) => children.get(frame) ?? []);
-  const held = new Set([...inside, ...page.connections.between(inside)]);
-  return items.filter((item) => (isGroup(item) ? !item.components.every((component) => held.has(component)) : !held.has(item)));
-}

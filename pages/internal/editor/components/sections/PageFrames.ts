@@ -76,6 +76,16 @@ export class PageFrames {
     return [...all];
   }
 
+  /** These items but for what lies in the frames among them, and goes along with those. */
+  withoutContents(items: readonly Owner[]): Owner[] {
+    const frames = items.filter((item) => !isGroup(item) && isFrame(item)) as Frame[];
+    if (frames.length === 0) return [...items];
+    const children = this.childrenByFrame();
+    const inside = frames.flatMap((frame) => children.get(frame) ?? []);
+    const held = new Set([...inside, ...this.page.connections.between(inside)]);
+    return items.filter((item) => (isGroup(item) ? !item.components.every((component) => held.has(component)) : !held.has(item)));
+  }
+
   /** For what comes into a frame that may lack the room. */
   grow(frame: Frame, ...added: readonly QZ_Component[]): void {
     growAround(this.page, frame, [...frame.contents, ...added]);

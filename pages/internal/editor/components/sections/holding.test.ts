@@ -21,7 +21,7 @@ async function open() {
 const placeOf = ({ x, y }: QZ_Component) => [x, y];
 
 test('what lies in a section moves along in one step, nested and locked things too, and what lies beneath stays', async () => {
-  const { page, put, drag, sent, left, right, box } = await open();
+  const { editor, page, put, drag, sent, left, right, box } = await open();
   const inner = await put('QZ_Section', 20, 170, 200, 120);
   const [deep, beneath] = [await put('QZ_Rectangle2', 40, 230, 30, 30), await put('QZ_Rectangle2', 200, 60, 30, 30)];
   page.place(beneath, 0);
@@ -31,6 +31,7 @@ test('what lies in a section moves along in one step, nested and locked things t
   expect(sent.at(-1)).toMatchObject({ type: 'moveGroup', gid: '' });
   QZ_ChangeManager.execUndo();
   expect([left.y, deep.y, page.undo.length]).toEqual([0, 230, 0]);
+  expect(editor.getSelectedComponents()).toEqual([left]);
 });
 
 test('while a section is dragged its children show where they are, and Escape puts all back', async () => {

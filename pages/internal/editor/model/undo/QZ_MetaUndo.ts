@@ -12,8 +12,10 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
 
   undoChange(): void {
     for (const entry of this.metaObj.toReversed()) entry.undoChange();
-    if (this.reselectMeta)
-      services().editorController?.selectItems?.(this.items.flatMap((item) => (isGroup(item) ? item.components : item)));
+    if (!this.reselectMeta) return;
+    const editor = services().editorController;
+    const items = this.items.flatMap((item) => (isGroup(item) ? item.components : item));
+    editor?.selectItems?.(editor.page?.frames?.withoutContents(items) ?? items);
   }
 
   /** What the entry is about, as far as it is on the page now. */
