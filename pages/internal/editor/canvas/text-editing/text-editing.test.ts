@@ -227,7 +227,8 @@ test('a double click on the empty page begins a text, as wide as its words; besi
   await expect.poll(() => editor.editingComponent).toBe(true);
   await press('A heading that is longer than a box would be{Escape}');
   const begun = editor.page?.childComponents.data.at(-1);
-  expect([count(), begun?.x, Number(begun?.width) > 200, begun?.height]).toEqual([2, 300, true, 24]);
+  const x = Math.round(Number(begun?.x) * editor.SCALE);
+  expect([count(), x, Number(begun?.width) > 200, begun?.height]).toEqual([2, 300, true, 24]);
   const { right, top } = editor.canvas.area.getBoundingClientRect();
   const beside = { clientX: right + 20, clientY: top + 20, bubbles: true };
   editor.canvas.holder.dispatchEvent(new MouseEvent('dblclick', beside));

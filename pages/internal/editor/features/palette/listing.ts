@@ -51,10 +51,10 @@ export const listingOperations = {
   },
 
   /** What is ready-made comes in the kit that is chosen, a symbol as an instance; what a pack holds as a copy, for which the project gets the pictures and fonts. */
-  async load({ n, data, pack, packid }: QZ_ComponentItem): Promise<Placeable | null> {
+  async load({ n, data, packid }: QZ_ComponentItem): Promise<Placeable | null> {
     const { editor } = this;
     if (data === undefined) return newKind(editor, editor.inFidelity(n));
-    if (!pack)
+    if (!packid)
       return newCopy(
         editor,
         data.replaceAll(/(?<= type=")QZ_\w+/g, (type) => editor.inFidelity(type)),
