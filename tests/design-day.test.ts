@@ -10,7 +10,6 @@ async function openNew(kind: string) {
   const app = await startApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Campaign']);
   await page.setViewportSize({ width: 1280, height: 800 });
-  await page.locator('#qzWhatsNewClose').click();
   await page.keyboard.press('Control+2');
   await page.getByRole('searchbox', { name: 'Search components' }).waitFor();
   await typeInField(page, `${kind}\n`);
@@ -73,7 +72,6 @@ test('a new video starts from a template of several scenes', async () => {
 test('a screen lies where it was after it has been played, and the sidebar that had stepped aside for it stays away', async () => {
   const { page } = await openWorkspace(await startApplication({ signedIn: true }), ['Campaign']);
   await page.setViewportSize({ width: 1440, height: 900 });
-  await page.locator('#qzWhatsNewClose').click();
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByText('390 × 844').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click();

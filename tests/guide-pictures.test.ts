@@ -46,7 +46,6 @@ async function openBoards(app: Application, boards: Record<string, string[]>): P
   const page = await enterWorkspace(app, Object.keys(boards)[0] as string);
   page.context().setDefaultTimeout(15000);
   await page.setViewportSize({ width: 1280, height: 800 });
-  await page.locator('#qzWhatsNewClose').click();
   return page;
 }
 

@@ -203,7 +203,6 @@ async function openBoard() {
   await press(ada, 'Switch to the new layout');
   await other.page('signin');
   const grace = await openEditor(other, member, { id: 'Themes', company: user.company }, 'mindcove-editorview');
-  await ada.locator('#qzWhatsNewClose').click();
   return { app, ada, grace };
 }
 

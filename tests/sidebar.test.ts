@@ -41,6 +41,8 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.waitForURL('**/mindcove-editorview.html?*');
   await page.locator('.qzWFCompCls').waitFor();
   await expect.poll(() => page.locator('#qzBoardStarter').count()).toBe(0);
+  await page.locator('#qzWSAccountName').click();
+  await page.getByRole('menuitem', { name: "What's new" }).click();
   await page.getByRole('button', { name: 'Next', exact: true }).click();
   await keepPicture(page, 'news');
   await page.locator('#qzWhatsNewClose').click();

@@ -103,6 +103,8 @@ test('who walks through the boards by keys goes on from the opened one, and what
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim());
   const news = () => page.locator('#qzWhatsNew:not([inert]) h2').innerText();
+  await page.locator('#qzWSAccountName').click();
+  await page.getByRole('menuitem', { name: "What's new" }).click();
   const first = await news();
   await page.locator('#qzWhatsNew').getByRole('button', { name: 'Next', exact: true }).click();
   await expect.poll(news).not.toBe(first);

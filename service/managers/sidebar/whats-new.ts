@@ -1,6 +1,6 @@
 import type { WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 
-/** The card shows again to everybody who closed it before the day of the first entry. */
+/** The card shows again to everybody who closed it, or joined, before the day of the first entry. */
 export const whatsNew: Omit<WhatsNewRecord, 'since'> = {
   v: '1',
   entries: [

@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import '#styles/index.css';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openDialog } from './dialog.ts';
-import { notice } from './notice.ts';
+import { notice, placeNotice } from './notice.ts';
 
 const shown = () => document.querySelector('.qz-notice')?.textContent?.trim();
 
@@ -40,4 +41,30 @@ test('Ctrl+Z undoes what a notice tells of, unless something else was done since
   }
   listening.abort();
   expect([undo.mock.calls.length, other.mock.calls.length]).toEqual([1, 1]);
+});
+
+test('a notice stands beside the card with the news, and above it where there is no room', () => {
+  notice('This computer has no keyring', { action: 'Stay signed in', time: 60_000 });
+  const box = () => {
+    const { left, top, bottom } = (document.querySelector('.qz-notice') as Element).getBoundingClientRect();
+    return { left: Math.round(left), top, bottom };
+  };
+  const middle = box();
+  const card = Object.assign(document.createElement('div'), { id: 'qzWhatsNew' });
+  document.body.append(card);
+  onTestFinished(() => card.remove());
+  const cover = (width: number) => {
+    card.style.cssText = `position: fixed; left: 0; bottom: 0; height: 200px; width: ${width}px`;
+    placeNotice();
+    return card.getBoundingClientRect();
+  };
+  cover(middle.left - 20);
+  expect(box().left).toBe(middle.left);
+  const { right } = cover(middle.left + 8);
+  expect([box().left, box().top]).toEqual([Math.round(right + 8), middle.top]);
+  const { top } = cover(innerWidth - 20);
+  expect([box().left, box().bottom <= top]).toEqual([middle.left, true]);
+  card.remove();
+  placeNotice();
+  expect(box().left).toBe(middle.left);
 });

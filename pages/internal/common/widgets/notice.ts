@@ -28,7 +28,7 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
     ${iconName && icon(iconName)}<span>${text}</span>${action && html`<button @click=${act}>${action}</button>`}
   </div>`;
   render(content, region);
-  place();
+  placeNotice();
   undoing.abort();
   if (action === 'Undo') undoByKey(act);
   const hideLater = () => {
@@ -88,13 +88,13 @@ function createRegion(): HTMLElement {
   element.role = 'status';
   element.popover = 'manual';
   // A dialog that opens or closes takes the notice with it.
-  for (const type of ['toggle', 'close']) document.addEventListener(type, () => place(), { capture: true });
-  addEventListener('resize', () => place());
+  for (const type of ['toggle', 'close']) document.addEventListener(type, placeNotice, { capture: true });
+  addEventListener('resize', placeNotice);
   return element;
 }
 
-/** Above all else, in the middle of the work, and over the tools at its foot. */
-function place(): void {
+/** Above all else, in the middle of the work, over the tools at its foot and clear of the card with the news. */
+export function placeNotice(): void {
   if (!region || !shownNotice()) return;
   const parent = floatingParent();
   if (region.parentElement !== parent) parent.append(region);
@@ -103,4 +103,16 @@ function place(): void {
   region.style.left = well ? `${well.left + well.width / 2}px` : '50%';
   const inset = innerHeight - getFloatingBottomLimit();
   region.style.setProperty('--qz-notice-inset', inset > 0 ? `${inset}px` : '');
+  const card = document.getElementById('qzWhatsNew')?.getBoundingClientRect();
+  if (card) stepAside(region, card, well?.right ?? innerWidth);
+}
+
+/** Beside the card where there is room, else above it. */
+function stepAside(element: HTMLElement, card: DOMRect, end: number): void {
+  const gap = 8;
+  const { left, right, top, bottom, width } = element.getBoundingClientRect();
+  if (left >= card.right + gap || right <= card.left - gap || top >= card.bottom || bottom <= card.top) return;
+  const beside = card.right + gap;
+  if (beside + width + gap <= end) element.style.left = `${beside + width / 2}px`;
+  else element.style.setProperty('--qz-notice-inset', `${innerHeight - card.top}px`);
 }

@@ -4,6 +4,8 @@ import { icon } from '#common/icons.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { WhatsNewEntry, WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { isWatching } from '#editor/window/presenting.ts';
+import { isNew } from './is-new.ts';
 import { placeNews } from './place-news.ts';
 import { QZ_ShowMe } from './QZ_ShowMe.ts';
 
@@ -43,9 +45,9 @@ export class QZ_WhatsNewCard {
   draw(): unknown {
     const { data, index } = this;
     const entry = data?.entries[index];
-    // Whoever plays a page has the whole of it.
-    if (!data || !entry || this.editor.PLAYMODE) return nothing;
-    const { title, text, image, link, day } = entry;
+    // Whoever plays a page or follows a presentation has the whole of it.
+    if (!data || !entry || this.editor.PLAYMODE || isWatching()) return nothing;
+    const { title, text, image, link } = entry;
     const useKey = (event: KeyboardEvent) => {
       event.stopPropagation();
       if (event.key === 'Escape') this.close();
@@ -54,7 +56,7 @@ export class QZ_WhatsNewCard {
     queueMicrotask(placeNews);
     return html`<section id="qzWhatsNew" data-index=${index} aria-label="What's new" tabindex="-1" @keydown=${useKey}>
       <header class="qz-line">
-        <span class="qz-quiet">What's new</span>${day > data.since ? html`<span class="qz-tag">New</span>` : nothing}<span class="qz-grow"></span>
+        <span class="qz-quiet">What's new</span>${isNew(entry, data) ? html`<span class="qz-tag">New</span>` : nothing}<span class="qz-grow"></span>
         <button id="qzWhatsNewClose" class="qz-tool is-small" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>
       </header>
       ${image ? keyed(image, html`<img src=${image} alt="" @error=${dropPicture} />`) : nothing}

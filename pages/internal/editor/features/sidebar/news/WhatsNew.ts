@@ -8,6 +8,7 @@ import { notice } from '#common/widgets/notice.ts';
 import type { WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { newsBefore } from '../handoff.ts';
+import { isNew } from './is-new.ts';
 import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
 
 /** The window asks the service once, for all its boards. */
@@ -26,7 +27,7 @@ export class WhatsNew {
     if (!qz_main.WORKSPACE_WINDOW || !qz_main.IDEAMODE || qz_main.NEWPROJECT) return;
     const timer = setTimeout(async () => {
       const data = await fetchWhatsNew();
-      if (!this.card && data?.entries.some(({ day }) => day > data.since) && !isDialogOpen()) await this.show(data);
+      if (!this.card && data?.entries.some((entry) => isNew(entry, data)) && !isDialogOpen()) await this.show(data);
     }, 2000);
     this.editor.lifetime.addEventListener('abort', () => clearTimeout(timer));
   }
