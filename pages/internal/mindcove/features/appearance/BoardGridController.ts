@@ -9,8 +9,12 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 
 export type Pattern = 'plain' | 'dotted' | 'line';
 
-/** From far away only every second or fourth line shows, so that they are at least so many screen pixels apart. */
+/** Of a finer mesh only every second or fourth line shows, so that they are at least so many screen pixels apart. */
 const closest = 16;
+const thinned = (size: number) => size * 2 ** Math.max(0, Math.ceil(Math.log2(closest / size)));
+/** Dots that come closer than so many screen pixels as one zooms out fade, and are gone at a quarter of it. */
+const calm = 40;
+const strengthOfDots = (size: number, scale: number) => Math.min(1, Math.max(0, ((size * scale) / Math.min(calm, size) - 0.25) / 0.75));
 /** How far the pattern reaches beyond the view, in screen pixels. */
 const reach = 1500;
 
@@ -102,19 +106,21 @@ export class BoardGridController extends GridController {
       mesh.remove();
       return;
     }
-    const size = grid.size * SCALE * 2 ** Math.max(0, Math.ceil(Math.log2(closest / (grid.size * SCALE))));
+    const isDotted = grid.meshType === 'dotted';
+    const size = isDotted ? thinned(grid.size) * SCALE : thinned(grid.size * SCALE);
+    const strength = isDotted ? strengthOfDots(thinned(grid.size), SCALE) : 1;
     const step = Math.ceil(reach / size) * size;
     const before = (place: number) => (Math.round((place * SCALE) / step) - 1) * step;
     const [left, top] = [before(x), before(y)];
-    const lineColor = `color-mix(in srgb, ${grid.lineColor} var(--board-pattern, 100%), transparent)`;
+    const lineColor = `color-mix(in srgb, ${grid.lineColor} calc(${strength} * var(--board-pattern, 100%)), transparent)`;
     Object.assign(mesh.style, {
       left: `${left}px`,
       top: `${top}px`,
       width: `${innerWidth + 2 * step}px`,
       height: `${innerHeight + 2 * step}px`,
-      background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),
+      background: strength > 0 ? Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1) : 'none',
     });
-    mesh.classList.toggle('is-dotted', grid.meshType === 'dotted');
+    mesh.classList.toggle('is-dotted', isDotted);
     if (editor.paintedArea) {
       const { x, y, width, height } = editor.paintedArea;
       const painted = { x: x * SCALE - left, y: y * SCALE - top, width: width * SCALE, height: height * SCALE };

@@ -64,6 +64,29 @@ test('the pattern fills the view at each step of a zoom, and as one pans right a
   expect((await painted()).isWhole).toBe(true);
 });
 
+test('dots fade as one zooms out, and none is added or left out on the way', async () => {
+  const { editor } = await openTestBoard('', '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc"></grid>');
+  await editor.use('gridController');
+  // As on a light board, whatever the one before it was.
+  editor.canvas.holder.style.setProperty('--board-pattern', '100%');
+  const look = () => {
+    const { backgroundImage, backgroundSize } = getComputedStyle(document.querySelector('.board-pattern') as Element);
+    const strength = backgroundImage === 'none' ? 0 : Number(/\/ ([\d.]+)\)/.exec(backgroundImage)?.[1] ?? 1);
+    return { strength, distance: Math.round(Number.parseFloat(backgroundSize) / editor.SCALE) };
+  };
+  for (const [scale, strength] of [
+    [1, 1],
+    [0.6, 0.67],
+    [0.4, 0.33],
+    [0.25, 0.08],
+  ] as const) {
+    editor.zoomTo(scale);
+    await expect.poll(look).toEqual({ strength: expect.closeTo(strength, 1), distance: 50 });
+  }
+  editor.zoomTo(0.15);
+  await expect.poll(() => look().strength).toBe(0);
+});
+
 test('a window that grows right after a zoom shows the pattern also in its new part', async () => {
   const { editor } = await openTestBoard('', '<grid type="mesh" meshType="line" size="100" lineColor="#cccccc"></grid>');
   await editor.use('gridController');
