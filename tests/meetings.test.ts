@@ -232,6 +232,7 @@ test('a Reviewer follows on a board, also after the service has died; who switch
   await ada.getByRole('img', { name: 'Muted' }).waitFor();
   await soon(() => ada.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);
   await soon(() => grace.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);
+  await soon(() => ada.evaluate(() => qz_main.videoChatController?.meeting.startuser)).toBe('Grace Hopper');
   await pan(300, 300);
 
   await ada.locator('.qzWSItem').getByRole('button', { name: 'Journey', exact: true }).first().click();

@@ -28,8 +28,17 @@ const nothing = z.object({}).nullish();
 
 /** What a window may send on the socket of a meeting. */
 export const meetingRequests = {
-  /** The name and the picture that it gives are not believed. With the same `windowId` a window comes back as who it was. */
-  'meeting:join': z.object({ roomid: id, listenOnly: flag, windowId: id.optional(), audioMuted: flag.optional() }),
+  /**
+   * The name and the picture that it gives are not believed. With the same `windowId` a window comes back as who it was; one that `returns`
+   * after an outage starts no meeting of its own.
+   */
+  'meeting:join': z.object({
+    roomid: id,
+    listenOnly: flag,
+    windowId: id.optional(),
+    audioMuted: flag.optional(),
+    returns: flag.optional(),
+  }),
   'meeting:createTransport': z.object({ direction: z.enum(['recv', 'send']) }),
   'meeting:connectTransport': z.object({ transportId: id, dtlsParameters, iceParameters }),
   'meeting:produce': z.object({ transportId: id, kind, rtpParameters, appData: z.object({ share: flag }) }),

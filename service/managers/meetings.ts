@@ -1,12 +1,14 @@
 import { z } from 'zod';
 import { flag } from '#contract/shapes.ts';
 import { command, type Manager } from '../base/manager.ts';
-import { Meetings } from '../meetings/Meetings.ts';
+import { Meetings, meetingTables } from '../meetings/Meetings.ts';
 
 const report = z.object({ presentmode: flag.optional() });
 
 /** What a project's room says about meetings. Who is in one is known from the meeting's own sockets. */
 export default {
+  tables: meetingTables,
+
   commands: {
     startmeeting: command('Reviewer', report, ({ service }, { data }, { presentmode }) => {
       service.use(Meetings).open(data.projectId, data.caller.user, presentmode);
@@ -23,7 +25,7 @@ export default {
     /** The starter may give up before the window has come in. */
     leavemeeting: command('Reviewer', report, ({ service }, { data }) => {
       const meeting = service.use(Meetings).find(data.projectId);
-      if (meeting?.participants.size === 0 && meeting.starter.username === data.caller.user.username) meeting.end();
+      if (meeting?.participants.size === 0 && meeting.starter?.username === data.caller.user.username) meeting.end();
       return undefined;
     }),
   },

@@ -24,10 +24,10 @@ export class Meeting {
   private readonly speakerTimer = setInterval(() => this.findSpeaker(), speakerTime);
   private emptyTimer = setTimeout(() => this.end(), emptyTime);
 
-  /** `isAnnouncedAsPresentation` holds until the starter has come and taken the role. `changed` hears what those outside may know. */
+  /** The starter is unknown where the account is gone. `isAnnouncedAsPresentation` holds until the starter has come and taken the role. `changed` hears what those outside may know. */
   constructor(
     readonly projectId: string,
-    readonly starter: UserRow,
+    readonly starter: UserRow | undefined,
     private isAnnouncedAsPresentation: boolean,
     private readonly changed: (meeting: Meeting) => void,
   ) {}

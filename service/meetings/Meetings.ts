@@ -7,7 +7,15 @@ import { Pushes } from '../managers/push/Pushes.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
+import { type Tables, userColumn } from '../store/Database.ts';
 import { Meeting } from './Meeting.ts';
+
+export const meetingTables: Tables = {
+  meetingStarters: `CREATE TABLE meetingStarters (
+    projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+    username ${userColumn}
+  ) WITHOUT ROWID;`,
+};
 
 /** The running meetings, and what the rooms hear of them. */
 export class Meetings {
@@ -23,10 +31,23 @@ export class Meetings {
   open(projectId: string, starter: UserRow, presentmode = false): Meeting {
     const running = this.find(projectId);
     if (running) return running;
-    const meeting = new Meeting(projectId, starter, presentmode, () => this.announce(meeting));
-    this.byProject.set(projectId, meeting);
+    const { database } = this.service;
+    database.run('INSERT OR REPLACE INTO meetingStarters (projectid, username) VALUES (?, ?)', projectId, starter.username);
+    const meeting = this.begin(projectId, starter, presentmode);
     this.announce(meeting, true);
-    this.push(meeting);
+    this.push(meeting, starter);
+    return meeting;
+  }
+
+  /** For a window that was in it before an outage. It is still the meeting of whoever started it, and nobody is called again. */
+  resume(projectId: string): Meeting {
+    const running = this.find(projectId);
+    if (running) return running;
+    const { database, accounts } = this.service;
+    const row = database.get<{ username: string }>('SELECT username FROM meetingStarters WHERE projectid = ?', projectId);
+    const meeting = this.begin(projectId, row && accounts.find(row.username));
+    // Once the window is in it, so that its user's other windows do not call.
+    queueMicrotask(() => this.announce(meeting, true));
     return meeting;
   }
 
@@ -39,7 +60,7 @@ export class Meetings {
           meetingId: meeting.id,
           presentmode: meeting.presentmode,
           startuser: nameOf(meeting.starter),
-          startuseremail: meeting.starter.username,
+          startuseremail: meeting.starter?.username,
           currentUserJoined: hasJoined(meeting, caller.user),
           meetingMembers: meeting.members,
           membercount: meeting.members.length,
@@ -58,6 +79,12 @@ export class Meetings {
     const meetings = [...this.byProject.values()];
     this.byProject.clear();
     for (const meeting of meetings) meeting.end();
+  }
+
+  private begin(projectId: string, starter: UserRow | undefined, presentmode = false): Meeting {
+    const meeting = new Meeting(projectId, starter, presentmode, () => this.announce(meeting));
+    this.byProject.set(projectId, meeting);
+    return meeting;
   }
 
   private announce(meeting: Meeting, isNew = false): void {
@@ -96,7 +123,7 @@ export class Meetings {
     this.service.use(Happenings).note('meeting', projectId, words);
   }
 
-  private push({ projectId, starter, presentmode }: Meeting): void {
+  private push({ projectId, presentmode }: Meeting, starter: UserRow): void {
     const data = {
       type: 'meeting-start',
       projectid: projectId,
@@ -110,8 +137,8 @@ export class Meetings {
   }
 }
 
-const nameOf = ({ firstName, lastName }: UserRow) => `${firstName} ${lastName}`.trim();
+const nameOf = (user: UserRow | undefined) => (user ? `${user.firstName} ${user.lastName}`.trim() : '');
 
 /** The starter is not called in the moment before the window has come in. */
 const hasJoined = ({ members, starter, isOver }: Meeting, { username }: UserRow) =>
-  members.includes(username) || (!isOver && members.length === 0 && starter.username === username);
+  members.includes(username) || (!isOver && members.length === 0 && starter?.username === username);

@@ -141,6 +141,21 @@ test("the room hears of its meeting, a member's other boards hear that it starts
   expect(JSON.stringify(await outside.news())).not.toContain(project);
 });
 
+test('a meeting that goes on after a restart is still that of its starter, whoever comes back first', async () => {
+  const project = await newProject();
+  await inMeeting(ada, project);
+  await inMeeting(grace, project);
+  await service.restart();
+  await inMeeting(grace, project, { returns: true });
+  const room = await inRoom(ada, project);
+  await room.send('ismeetingexist');
+  expect((await room.news()).at(-1)).toMatchObject({
+    startuser: 'Ada Byron',
+    startuseremail: ada.username,
+    meetingMembers: [grace.username],
+  });
+});
+
 test('a call is pushed to members alone, and a subscription moves only with its secret', async () => {
   const post = (name: string, body: object, user?: UserRecord) =>
     fetch(`${service.url}call/api/push/${name}`, {

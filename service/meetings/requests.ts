@@ -25,12 +25,13 @@ const media = () => import('./media/index.ts');
 /** Every member of a project may take part in its meeting. */
 export function join(
   socket: MeetingSocket,
-  { roomid, listenOnly, windowId = socket.id, audioMuted }: RequestOf<'meeting:join'>,
+  { roomid, listenOnly, windowId = socket.id, audioMuted, returns }: RequestOf<'meeting:join'>,
 ): JoinReply {
   const { service, user } = socket.data.caller;
   if (!service.projects.find(user, roomid)) throw new Refusal('forbidden');
   if (socket.data.participant) throw new Refusal('already_joined');
-  const meeting = service.use(Meetings).open(roomid, user);
+  const meetings = service.use(Meetings);
+  const meeting = returns ? meetings.resume(roomid) : meetings.open(roomid, user);
   if (meeting.participants.size >= mostParticipants) throw new Refusal('room_full');
   const participant = new Participant(socket, meeting, listenOnly, windowId);
   participant.peer.audioMuted ||= audioMuted === true;

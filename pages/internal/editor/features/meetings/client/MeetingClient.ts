@@ -164,8 +164,9 @@ export class MeetingClient {
     const person = { displayName: `${firstName} ${lastName}`, profileImage: avatarURL(username, 64) };
     const connection = signalling.socket.id;
     const isCurrent = () => signalling.socket.id === connection;
+    const state = { windowId: this.windowId, audioMuted: this.own.isMuted, returns: this.clientid !== '' };
     const reply = await signalling
-      .request('meeting:join', { ...person, roomid, listenOnly, windowId: this.windowId, audioMuted: this.own.isMuted })
+      .request('meeting:join', { ...person, ...state, roomid, listenOnly })
       .catch(({ message }) => void (isCurrent() && this.owner.onEnded(statusMessage(message))));
     if (!reply || !isCurrent()) return;
     const transports = new Transports(signalling, reply);
