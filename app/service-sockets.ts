@@ -23,7 +23,7 @@ export function channelsFor({ handles }: ServiceSockets): { stdio: (Handle | 'ip
   return { stdio: [...handles, ...handles], env: { QZ_SERVICE_SOCKETS: own.join(' '), QZ_SERVICE_QUEUE: queue.join(' ') } };
 }
 
-/** There the queue opens as soon as a socket is sent. */
+/** Sends the service the sockets that were opened for it. Their queue opens there as soon as one is sent. */
 export function sendSockets(service: ChildProcess, { handles }: ServiceSockets): void {
   // It may have ended before.
   if (areSent) for (const handle of handles) service.send(handles.length, handle as unknown as net.Server, () => {});

@@ -53,7 +53,7 @@ export async function usePageTool(turn: Turn, { execute }: PageTool, given: unkn
   return { text: added.length > 0 ? `${text}\nNew on the board: ${added.join(', ')}` : text, looks };
 }
 
-/** All that stands there now. */
+/** Tells an agent all that stands on the open page now. */
 export async function tellAll(turn: Turn): Promise<string> {
   const hands = await handsOf(turn);
   await hands.readAgain();

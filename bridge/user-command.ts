@@ -8,7 +8,7 @@ export function startCommand(command: string, options: SpawnOptionsWithoutStdio)
   return spawn(command, { ...options, shell: true, detached: !isWindows, windowsHide: true });
 }
 
-/** With all that it has started. */
+/** Ends a command of the user, with all processes that it has started. */
 export function endCommand({ pid, exitCode, signalCode }: ChildProcess): void {
   if (!pid || exitCode !== null || signalCode !== null) return;
   if (isWindows)

@@ -37,6 +37,6 @@ export interface ArtifactEntry {
   readonly largeThumbnailUrl: string;
 }
 
-/** Those that come with the service. */
+/** The ids of the applications that come with the service. */
 export const imageEditorId = 'art_image-editor';
 export const crewdeckId = 'art_crewdeck';

@@ -72,7 +72,7 @@ export function isShapeCaption(path: string): boolean {
   return packs.find(({ n }) => n === path.split('/').at(-2))?.c ?? false;
 }
 
-/** Whether an address is that of an icon in one colour, which may be any. */
+/** Whether an address is that of an icon in a single colour, which can be replaced by any other. */
 export function isPlainIcon(address: string): boolean {
   const packs: readonly ArtworkPack[] = artworkPacks.icons;
   const pack = /\/svg\/([\w-]+)\/[^/]+\.svg$/.exec(address)?.[1];

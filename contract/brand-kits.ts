@@ -42,7 +42,7 @@ export type BrandPart = (typeof brandParts)[number];
 /** The name of one of the actions in `brand-kit-calls.ts` follows it. */
 export const brandKitsPath = '/call/api/brandkits/';
 
-/** In bytes. */
+/** The largest logo that can be uploaded, in bytes. */
 export const largestLogo = 5 * 2 ** 20;
 export const mostBrandColors = 12;
 

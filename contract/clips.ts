@@ -28,7 +28,7 @@ export interface Clip {
   readonly h: number;
 }
 
-/** As the browser hands it over: whose it is and when it came is the service's to say. */
+/** A clip as the browser hands it over: the service adds whose it is and when it came. */
 export type NewClip = Omit<Clip, 'parts' | 'createdAt'>;
 
 /** The `html` of a clip. A part of a page has no `pagedata`. */
@@ -55,7 +55,7 @@ export interface BoxState {
   readonly board: LastBoard | null;
 }
 
-/** Where the extension speaks with the service. Each takes the `key` of a browser. */
+/** The paths at which the extension calls the service. Each takes the `key` of a browser. */
 export const clipPaths = { state: 'clips/state', part: 'clips/part', add: 'clips/add', open: 'clips/open' } as const;
 
 /** A key as the user takes it along: where the service is, and the secret. */

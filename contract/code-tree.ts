@@ -1,4 +1,4 @@
-/** Where a file of code stands: the last of a list comes first. */
+/** The position of a code file in the tree: among siblings the last of a list comes first. */
 export interface CodeEntry {
   readonly id: string;
   /** The file that it lies under; empty at the top. */

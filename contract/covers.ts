@@ -4,7 +4,7 @@ export const coverSeparator = '#--__--#';
 /** What a workspace has once its uploaded cover is gone. */
 export const plainCover = `qzcoverart1${coverSeparator}2000,898`;
 
-/** In bytes. */
+/** The largest cover that can be uploaded, in bytes. */
 export const largestCover = 20 * 2 ** 20;
 /** 5000 whole kilobytes. */
 export const largestIcon = 5001 * 1024 - 1;

@@ -44,7 +44,7 @@ const entry = {
   tags: text.default(''),
 };
 
-/** Each is posted with its `action`. */
+/** What staff can do with the templates of frames; each request is posted with its `action`. */
 export const staffActions = {
   categories: z.object({ frame }),
   get: z.object({ frame, slug }),

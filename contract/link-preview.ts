@@ -1,4 +1,4 @@
-/** Takes a JSON object with `url`. */
+/** The path that describes a web page. It takes a JSON object with `url`. */
 export const linkPreviewPath = '/call/api/quazel/4716052/getmeta';
 
 export interface LinkPreview {

@@ -1,13 +1,13 @@
-/** Where the service answers what maps need. */
+/** The path that answers a token, with which a board makes the other requests of a map. */
 export const mapTokenPath = 'call/api/maptoken';
 export const regionsPath = 'call/api/regions';
 export const placesPath = 'call/api/places';
 export const tilesPath = 'call/api/tiles';
 
-/** Of one request. */
+/** The most regions that one request may ask for. */
 export const mostRegions = 1000;
 
-/** Where the tiles come from. */
+/** The source of a map's tiles. */
 export interface MapSource {
   /** The deepest level of tiles; nearer views enlarge them. */
   readonly maxzoom: number;

@@ -1,6 +1,6 @@
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#039;' };
 
-/** For insertion into markup, as text or in a quoted attribute. */
+/** Escapes a text for markup, where it stands as text or in a quoted attribute. */
 export function htmlEncode(text: string): string {
   return text.replace(/[&<>"']/g, (character) => entities[character] ?? character);
 }

@@ -43,6 +43,6 @@ export function toApplication({ kind, id, pageId, service }: MemberLink): string
   return `${applicationScheme}${kind}/${encodeURIComponent(id)}${query}${pageId && `#/page/${encodeURIComponent(pageId)}`}`;
 }
 
-/** For a page of a service that other computers reach: the application may not know it yet. */
+/** The address of the service for a member link, when other computers can reach it: the application may not know it yet. */
 export const serviceOf = ({ protocol, origin }: Location): Pick<MemberLink, 'service'> =>
   protocol === 'https:' ? { service: origin } : {};

@@ -1,2 +1,2 @@
-/** Below the address of the service: it answers the picture that lies at the address `u`. */
+/** The path, below the address of the service, that answers the picture at the address `u`. */
 export const outsidePicturePath = 'files/outside';

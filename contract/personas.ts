@@ -42,9 +42,9 @@ export type PersonaDraft = Omit<PersonaRow, 'id' | 'matchKeywords' | 'usageCount
 /** What the service says of one that was deleted. */
 export const personaGone = 'This Rozuduv Edidori is no longer in the library.';
 
-/** In one answer. */
+/** The most personas in one answer. */
 export const mostPersonas = 100;
-/** Of one persona. */
+/** The most conversation starters that a persona can have. */
 export const mostStarters = 6;
-/** In characters. */
+/** The longest prompt of a persona, in characters. */
 export const longestPersonaPrompt = 3000;

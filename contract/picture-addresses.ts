@@ -1,4 +1,4 @@
-/** Stands for the folder of a local project, which is another one each time the file is opened. */
+/** A placeholder for the folder of a local project, which is another one each time the file is opened. */
 export const folderMark = '/qzvar/qzfolders';
 
 /** Finds in a text the whole addresses of pictures of the service's projects, each with its path in the project's folder. */

@@ -17,7 +17,7 @@ export const recordsIn = (list: unknown): Record<string, unknown>[] => (Array.is
 /** A text or a number as text; empty for anything else. */
 export const plainText = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 
-/** Nothing for what is no JSON. */
+/** Parses JSON; undefined for a text that is none. */
 export function parsedJSON(text: string): unknown {
   try {
     return JSON.parse(text);

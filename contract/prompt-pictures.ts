@@ -1,2 +1,2 @@
-/** Where pictures for coding tools are posted, and the folder in which they lie. */
+/** The path at which pictures for coding tools are posted, and the folder in which they lie. */
 export const promptPicturePath = 'promptpictures';

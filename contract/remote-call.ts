@@ -3,7 +3,7 @@ import type { Credentials } from './records/UserRecord.ts';
 /** The path of a batch on the application server: the first call names it, the form carries them all. */
 export const callPath = (manager: string, method: string): string => `remote/plain/${manager}.${method}.call`;
 
-/** In one batch. */
+/** The most calls in one batch. */
 export const mostCalls = 100;
 
 /** The header by which a call or upload proves who makes it, beside its arguments; none while nobody is signed in. */

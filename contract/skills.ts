@@ -43,11 +43,11 @@ export interface SkillSettings {
   readonly skillType?: 'write' | 'read';
 }
 
-/** In characters: they go along with every request. */
+/** The longest instructions of a skill, in characters: they go along with every request. */
 export const longestInstructions = 40_000;
 
-/** Where uploaded icons lie, by the field that marks them. */
+/** The folders of uploaded icons, by the field that marks them. */
 export const skillIconFolders = { recipeicon: 'recipes', skillicon: 'skills' } as const;
 
-/** In bytes. */
+/** The largest icon of a skill, in bytes. */
 export const largestSkillIcon = 2 * 1024 * 1024;

@@ -1,6 +1,6 @@
 const clocks = new Map<string, Intl.DateTimeFormat | undefined>();
 
-/** By how many milliseconds the clocks of a named zone are ahead of UTC at a moment; nothing for an unknown zone. */
+/** The milliseconds by which the clocks of a named zone are ahead of UTC at a moment; undefined for an unknown zone. */
 export function zoneOffset(timeZone: string, moment: number): number | undefined {
   if (!clocks.has(timeZone)) clocks.set(timeZone, clockOf(timeZone));
   const text = Number.isNaN(moment) ? undefined : clocks.get(timeZone)?.format(moment);

@@ -1,4 +1,4 @@
-/** Where each system keeps what programs store for one person. */
+/** The folder in which a system keeps what programs store for one person. */
 export function usualProfile(system: string, env: Readonly<Record<string, string | undefined>>, home: string): string {
   if (system === 'win32') return `${env.APPDATA || `${home}\\AppData\\Roaming`}\\Quazel`;
   if (system === 'darwin') return `${home}/Library/Application Support/Quazel`;

@@ -13,7 +13,7 @@ export function compareVersions(a?: string | null, b?: string | null): number {
   return 0;
 }
 
-/** Nothing is newer than an unknown version. */
+/** Whether a version is newer than the current one. Nothing is newer than an unknown version. */
 export function isNewerVersion(candidate?: string | null, current?: string | null): boolean {
   return !!candidate && !!current && compareVersions(candidate, current) > 0;
 }

@@ -4,7 +4,7 @@ export interface WebFamily {
   variants: string[];
 }
 
-/** One file of a family. */
+/** A font file of a family. */
 export interface WebFace {
   url: string;
   weight: string;
@@ -12,12 +12,12 @@ export interface WebFace {
   unicodeRange?: string;
 }
 
-/** Answers `{ items }`, the most popular family first. */
+/** The path that answers the directory of web fonts as `{ items }`, the most popular family first. */
 export const directoryPath = 'webfonts/v1/webfonts';
-/** Answers `{ faces }` for a `family`. */
+/** The path that answers the font files of a `family` as `{ faces }`. */
 export const facesPath = 'webfonts/faces';
 
-/** Answers the style sheet of a `family`. */
+/** The path that answers the style sheet of a `family`. */
 export const stylesPath = 'webfonts/css';
 
 export const largestFont = 10 * 2 ** 20;

@@ -1,19 +1,19 @@
 import { type BoxState, type ClipPart, clipPaths, type NewClip } from '#contract/clips.ts';
 
-/** Where the user's clips wait, and the key that lets this browser add some. */
+/** The service that keeps the user's clips, and the key that lets this browser add some. */
 export interface Connection {
   /** With a slash at its end. */
   readonly service: string;
   readonly key: string;
 }
 
-/** Undefined for a text that is no key. */
+/** Reads a key that the user has pasted; undefined for a text that is none. */
 export function readKey(text: string): Connection | undefined {
   const [service = '', key = ''] = text.trim().split('#');
   return /^https?:\/\/[^/]+\/$/.test(service) && key ? { service, key } : undefined;
 }
 
-/** Rejects when the service does not know the key. */
+/** Connects this browser to the user's clips. Rejects when the service does not know the key. */
 export async function connect(connection: Connection): Promise<BoxState> {
   const state = await askState(connection);
   await chrome.storage.local.set({ connection });
@@ -22,7 +22,7 @@ export async function connect(connection: Connection): Promise<BoxState> {
 
 export const disconnect = (): Promise<void> => chrome.storage.local.remove('connection');
 
-/** Undefined while this browser has no key. */
+/** Reads the state of the user's clips; undefined while this browser has no key. */
 export async function readState(): Promise<BoxState | undefined> {
   const connection = await findConnection();
   return connection && askState(connection);
@@ -34,7 +34,7 @@ export async function openBoard(clip?: string): Promise<void> {
   if (connection) await post(connection, clipPaths.open, JSON.stringify({ key: connection.key, clip }));
 }
 
-/** Its contents go first: a clip shows once it is whole. */
+/** Sends a clip to the service. Its contents go first: a clip shows once it is whole. */
 export async function sendClip(clip: NewClip, parts: Partial<Record<ClipPart, Blob | undefined>>, given?: Connection): Promise<BoxState> {
   const connection = given ?? (await findConnection());
   if (!connection) throw new Error(notConnected);

@@ -10,7 +10,7 @@ export type Request =
 /** What the background asks of the hidden page that records. */
 export type RecorderRequest = { readonly record: Recording } | { readonly record: 'end' };
 
-/** Where the pointer was in the recorded page, as shares of its window, and whether it was pressed there. */
+/** A position of the pointer in the recorded page, as shares of its window, and whether it was pressed there. */
 export type PointerRow = readonly [time: number, x: number, y: number, isClick: boolean];
 
 /** What a clip says of the tab that it comes from. */

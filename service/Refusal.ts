@@ -9,7 +9,7 @@ export class Refusal extends Error {
   }
 }
 
-/** On the disk of the service, whether a file or the database needs room. */
+/** Whether an error says that the disk of the service is full, for a file or the database. */
 export function isDiskFull(error: unknown): boolean {
   const { code, sqliteCodeName = code } = Object(error);
   return /^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(String(sqliteCodeName));

@@ -37,6 +37,6 @@ export const findRegions = async ({ level, regions }: { level: string; regions: 
 
 export const findPlaces = (query: string): Promise<readonly FoundPlace[]> => searchOwnPlaces(query);
 
-/** Nothing for a name that no library has. */
+/** Reads a pack of artwork; undefined for a name that no library has. */
 export const openPack = async (kind: ArtworkKind, pack: string) =>
   artworkPacks[kind].some(({ n }) => n === pack) ? (await import('./stock/artwork/sources.ts')).readPack(pack) : undefined;

@@ -3,7 +3,7 @@ import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
 import { type CallReply, callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import type { NewAccount } from './store/Accounts.ts';
 
-/** For tests: the managers of a running service as a page sees them, and new accounts. `create` makes those where nobody can sign up. */
+/** The managers of a running service as a page sees them, and new accounts, for tests. `create` makes those where nobody can sign up. */
 export function connectTestClient(url: string, create?: (account: NewAccount) => Promise<unknown>) {
   const call = async (name: string, method: string, values: unknown[], caller = values.find(isUser)) => {
     const form = writeBatch([{ manager: name, method, values: values.map((value) => encodeValue(value)) }], 'test');

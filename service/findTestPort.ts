@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
 
-/** For tests: a port for what starts later, or comes back to it. The system gives none of these to who connects, so it stays free. */
+/**
+ * Finds a port for a test that starts a server later, or returns to it. The system gives none of these to who connects, so it stays free.
+ */
 export async function findTestPort(): Promise<number> {
   for (;;) {
     const port = 20_000 + Math.floor(Math.random() * 12_000);

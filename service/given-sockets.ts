@@ -1,6 +1,6 @@
 import { createServer, type ListenOptions } from 'node:net';
 
-/** Where to listen, in place of a port. */
+/** The socket on which the service listens, in place of a port. */
 export type GivenSocket = ListenOptions;
 
 /**

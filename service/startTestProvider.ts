@@ -5,7 +5,7 @@ import { exportJWK, generateKeyPair, type JWTPayload, SignJWT } from 'jose';
 import Provider from 'oidc-provider';
 import { defaultRedirect } from '#contract/records/ProviderRecord.ts';
 
-/** For tests: a real OpenID provider on this machine. Whoever `visit` names signs in there, with a verified address. */
+/** Starts a real OpenID provider on this machine, for tests. Whoever `visit` names signs in there, with a verified address. */
 export async function startTestProvider() {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');

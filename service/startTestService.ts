@@ -11,7 +11,7 @@ import { isOfDomain } from './managers/sharing/Members.ts';
 import { startService } from './server.ts';
 import type { NewAccount, UserRow } from './store/Accounts.ts';
 
-/** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
+/** Starts a service for tests with an empty data folder, and answers the managers as a page sees them. */
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);

@@ -47,7 +47,7 @@ export interface ToolEnvelope {
   readonly [field: string]: unknown;
 }
 
-/** Keeps the tool's shape and its schema from differing. */
+/** Defines a tool for agents; its input schema always follows from its shape. */
 export const tool = <Shape extends z.ZodType>(
   described: Omit<Tool, 'mcpInputSchema' | 'clientTransform' | 'shape'> & {
     readonly shape: Shape;

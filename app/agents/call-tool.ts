@@ -7,7 +7,7 @@ import { wireframeCatalogFetch } from './mindcove-mcp.ts';
 import type { Arguments, Tool, ToolEnvelope, ToolRegistry } from './ToolRegistry.ts';
 import { devices, type html, wireframeTool } from './tools/screen-tools.ts';
 
-/** Whose windows a tool draws in. */
+/** An editor, by whose windows a tool finds where to draw. */
 export interface Editor {
   find(shell: Shell): Promise<AppWindow | undefined>;
   /** What an agent is told when there is none. */

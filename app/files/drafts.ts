@@ -21,7 +21,7 @@ const folder = join(settings.profileFolder, 'drafts');
 const contentOf = (id: string) => join(folder, `${id}.project`);
 const recordOf = (id: string) => join(folder, `${id}.json`);
 
-/** With a password only that opens it. The draft before stays whole until this one is. */
+/** Stores a draft of a window's project. With a password the file is encrypted; the draft before stays whole until this one is complete. */
 export async function keepDraft(draft: KeptDraft, content: AsyncIterable<Uint8Array>, password?: string): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const [written, record] = [join(folder, randomUUID()), join(folder, randomUUID())];
@@ -53,7 +53,7 @@ async function readRecord(name: string): Promise<KeptDraft[]> {
   }
 }
 
-/** It has no file any more. */
+/** Separates a draft from its project file, when that no longer exists. */
 export async function detachDraft(draft: KeptDraft): Promise<KeptDraft> {
   const detached = { ...draft, file: '' };
   await replaceFile(recordOf(draft.id), (path) => writeFile(path, JSON.stringify(detached), { mode: 0o600 }));

@@ -19,7 +19,7 @@ export function findLeftDrafts(): Promise<Map<string, KeptDraft>> {
   return left;
 }
 
-/** Once in each run. `choose` lets windows open the files that are named. */
+/** Takes the drafts that earlier runs have left, once in each run. `choose` lets windows open the files that are named. */
 export async function takeLeftDrafts(choose: (file: string) => void): Promise<DraftRecord[]> {
   if (isOffered) return [];
   isOffered = true;

@@ -23,7 +23,7 @@ export async function removeOldProjectFolders(): Promise<void> {
   await Promise.all(names.map((name) => rm(join(parent, name), { recursive: true, force: true })));
 }
 
-/** One that belongs to no window; who makes it closes it. */
+/** Creates a project folder that belongs to no window; whoever creates it closes it. */
 export const createProjectFolder = (): Promise<ProjectFolder> => ProjectFolder.create(parent);
 
 /** The project folder of a window: made with its first use, removed when the window has closed. */

@@ -21,7 +21,7 @@ export async function writeSealed(path: string, content: AsyncIterable<Uint8Arra
   await appendFile(path, cipher.getAuthTag(), { flush: true });
 }
 
-/** Rejects when the password is another one, or the file is damaged. */
+/** Decrypts a sealed file into another one. Rejects when the password is wrong or the file is damaged. */
 export async function openSealed(path: string, into: string, password: string): Promise<void> {
   const { size } = await stat(path);
   const file = await open(path);

@@ -10,7 +10,7 @@ interface Waiting {
 
 const waiting = new Map<string, Waiting>();
 
-/** Where the user's own browser is to come back to, with this `state`. Nobody else's browser reaches it. */
+/** Answers the address to which the user's own browser returns after a sign-in with this `state`. No other browser reaches it. */
 export async function awaitBrowser(window: AppWindow, state: string): Promise<string> {
   const end = new AbortController();
   const listener = await listenForRedirect('http://127.0.0.1/signedin', state, end.signal);
@@ -27,7 +27,7 @@ export async function awaitBrowser(window: AppWindow, state: string): Promise<st
   return `${listener.address}?${new URLSearchParams({ state })}`;
 }
 
-/** With what it came back; undefined when that was given up. */
+/** Waits for the user's browser, and answers the address with which it came back; undefined when the sign-in was given up. */
 export async function browserCameBack(window: AppWindow, state: string): Promise<string | undefined> {
   const { listener, end } = waiting.get(state) ?? {};
   const address = await listener?.response;

@@ -6,7 +6,7 @@ export function readCredential(username: string): Promise<string | undefined> {
   return use(username, async (entry) => (await entry.getPassword()) ?? undefined);
 }
 
-/** False when this machine has no keyring, or when the user keeps it locked. */
+/** Stores a credential in the keyring. False when this machine has none, or when the user keeps it locked. */
 export async function storeCredential(username: string, credential: string): Promise<boolean> {
   const isStored = await use(username, async (entry) => {
     await entry.setPassword(credential);

@@ -39,7 +39,7 @@ export function keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<
   return inTurn(() => store(user, isFromProvider));
 }
 
-/** Where there is no keyring the user may have the login in a file, which only they can read. */
+/** Keeps the login in a file that only the user can read, for machines without a keyring. */
 export function keepLoginInFile(): Promise<boolean> {
   return inTurn(async () => signedInUser !== undefined && store(signedInUser, isProviderLogin, true));
 }

@@ -30,7 +30,7 @@ export async function readStoredLogin(): Promise<StoredLogin> {
   }
 }
 
-/** False when the disk does not take it: the user can still work. */
+/** Writes the login to the disk. False when that fails: the user can still work. */
 export async function writeStoredLogin(login: StoredLogin): Promise<boolean> {
   try {
     await replaceFile(file, (newFile) => writeFile(newFile, JSON.stringify(login), { mode: 0o600 }));

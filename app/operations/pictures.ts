@@ -45,7 +45,7 @@ export const pictureOperations: Implementation<PictureOperations> = {
   reportPictures: ({ shell }, taken) => shell.bridge.tell('pictures-taken', taken),
 };
 
-/** At the end of the application what was saved last still gets its picture, unless that takes long. */
+/** Takes the pictures that are still waiting when the application ends, unless that takes long. */
 export async function finishPictures(): Promise<void> {
   start();
   for (let checks = 0; checks < 60 && (work || waiting.size > 0); checks++) await wait(50);

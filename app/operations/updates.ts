@@ -4,7 +4,7 @@ import type { Implementation } from './asker.ts';
 
 let updaters: Updaters;
 
-/** Before the first window opens. */
+/** Makes the updaters known to the operations below, before the first window opens. */
 export function offerUpdaters(started: Updaters): void {
   updaters = started;
 }

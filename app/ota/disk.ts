@@ -23,7 +23,7 @@ export function readJSON(path: string): unknown {
   }
 }
 
-/** As people read it. */
+/** Writes a value as JSON that people can read. */
 export const formatJSON = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`;
 
 /** A kill leaves the old text or the new one. */

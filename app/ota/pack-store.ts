@@ -54,7 +54,7 @@ export async function fillFolder<Result>(folder: string, fill: (temporary: strin
   }
 }
 
-/** Without a description, as in a checkout, everything has the shell's version. */
+/** Reads which versions the application was built with. Without a description, as in a checkout, everything has the shell's version. */
 export function readBuiltin(appDir: string, shellVersion: string): Builtin {
   const description = recordOf(readJSON(join(appDir, PACK_META_FILE)));
   const read = (member: unknown) => {

@@ -9,7 +9,7 @@ import { isFile, rmrf } from './disk.ts';
 import type { Kind } from './ota-core.ts';
 import { runTool } from './tools/ota-tool.ts';
 
-/** For tests: a developer with a new key, and a host on this machine that serves `www/`. Both end with the test. */
+/** A developer with a new key, and a host on this machine that serves `www/`, for tests. Both end with the test. */
 export class Publisher {
   readonly home = mkdtempSync(join(tmpdir(), 'quazel-release-'));
   readonly www = join(this.home, 'www');

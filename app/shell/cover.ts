@@ -12,7 +12,7 @@ export async function whileCovered<Result>(window: AppWindow | undefined, ask: (
   }
 }
 
-/** Until either closes. The desktop does not know that the two windows belong together. */
+/** Keeps a dialog in front of the window that it covers, until either closes. The desktop does not know that the two belong together. */
 export async function keepInFront(dialog: AppWindow, covered: AppWindow): Promise<void> {
   while (!dialog.isClosed) {
     await dialog.focus();

@@ -50,7 +50,7 @@ async function otherDrives(own: string): Promise<FolderListing['entries']> {
   return drives.filter((_, index) => found[index]).map((path) => ({ name: path, path, isFolder: true }));
 }
 
-/** Where the dialog begins: in the folder of its default path, where the user saved last, or among the documents. */
+/** The folder in which a save dialog opens: that of its default path, the one where the user saved last, or the documents. */
 export async function firstFolder({ defaultPath = '' }: SaveDialog, lastPath = ''): Promise<string> {
   for (const folder of [dirname(defaultPath), dirname(lastPath), await findUserFolder('Documents')]) {
     if (folder !== '.' && (await isFolder(folder))) return folder;

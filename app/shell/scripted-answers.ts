@@ -7,7 +7,7 @@ export type ScriptedAnswer = { [Kind in keyof Answers]: { dialog: Kind; answer: 
 
 const scripted: ScriptedAnswer[] = [];
 
-/** Whoever gives an answer hears when it lies ready. */
+/** Takes answers to dialogs that the program which started the application gives in advance, and tells it when each lies ready. */
 export function receiveScriptedAnswers(): void {
   process.on('message', (answer: ScriptedAnswer) => {
     scripted.push(answer);

@@ -8,7 +8,7 @@ type UserFolder = 'Downloads' | 'Documents';
 
 let list: Promise<string> | undefined;
 
-/** Where this user keeps such files: desktops of Linux name the folders in their language, and on Windows they may lie on another drive or in a cloud. */
+/** Finds a folder of this user, such as the downloads: Linux names it in the user's language, and on Windows it may lie elsewhere. */
 export async function findUserFolder(name: UserFolder): Promise<string> {
   list ??= listUserFolders();
   const path = readUserFolder(name, await list, { HOME: homedir(), ...process.env });

@@ -116,7 +116,7 @@ export interface AssistantReply {
   relevantArticles?: readonly { readonly score: number; readonly action_type?: string; readonly metadata?: { readonly url?: string } }[];
 }
 
-/** With "modify" a question is about what is selected. */
+/** The intent of a question: "modify" is about what is selected. */
 export type Intent = 'modify' | 'create';
 
 /** What the window that asked hears of a turn. */

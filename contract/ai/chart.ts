@@ -16,7 +16,7 @@ export const chart = z
     'Each series needs one value for each label.',
   );
 
-/** For scatter and bubble charts. */
+/** The data of a scatter or bubble chart. */
 export const points = z.object({
   title: z.string(),
   axes: z.object({ x: name, y: name, size: name }),

@@ -19,7 +19,7 @@ export const mediaWishes = {
 export type MediaKind = keyof typeof mediaWishes;
 export type MediaWish<Kind extends MediaKind> = z.input<(typeof mediaWishes)[Kind]>;
 
-/** When a word is said, in seconds from the start of its recording. */
+/** A word of a recording, with the seconds at which it begins and ends. */
 export type SpokenWord = [start: number, end: number, word: string];
 
 /** What has been made: each file by its id in the library, with how long it plays in seconds, or its size. */

@@ -7,7 +7,9 @@ export const secretOf = async (token: string): Promise<string> => toHex(await cr
 /** Tells the program which of its boards this is. */
 export const nameOf = (secret: string): Promise<string> => sign(secret, 'name');
 
-/** That somebody knows the secret, for this connection alone: with new words of both ends, and where the program listens. */
+/**
+ * Proves that one end knows the secret, for this connection alone: the proof covers new words of both ends, and the port of the program.
+ */
 export const prove = (secret: string, end: End, port: number, words: readonly [board: string, program: string]): Promise<string> =>
   sign(secret, JSON.stringify([end, port, ...words]));
 

@@ -56,7 +56,7 @@ export interface Span {
   readonly endTime: string | undefined;
 }
 
-/** Nothing for what is no time, or ends before it begins. */
+/** Reads when an event begins and ends. Undefined for a text that names no time, or one that ends before it begins. */
 export function readSpan(text: string): Span | undefined {
   const [, day = '', , time, , , lastDay = day, endTime] = span.exec(text) ?? [];
   const isMoment = (day: string, time = '00:00') => !Number.isNaN(Date.parse(`${day}T${time}`));

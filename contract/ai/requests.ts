@@ -46,7 +46,7 @@ export const componentRequest = z.object({ comptype: text, compid: text.optional
 /** Asks for anything else, by its name. */
 export const toolRequest = z.object({ aitype: text, data });
 
-/** Has the code of a file written, from what that is made from. */
+/** A request for the code of a file, with what it is to be made from. */
 export const codeRequest = z.object({ fileid: id, data });
 
 /** The answer to a request, or why there is none. It goes only to the window that asked, under the `cmd` of the request. */

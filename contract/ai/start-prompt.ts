@@ -8,8 +8,8 @@ export interface ProjectStart extends Omit<AIStart, 'dialog'> {
 }
 
 /**
- * As the key of the window answers it. Its first line says what comes along, and is empty for words alone: so nothing that somebody types can
- * be taken for one of the forms below.
+ * Writes what AI starts with as the key of a window answers it. Its first line says what comes along, and is empty for words alone: so
+ * nothing that somebody types can be taken for one of the forms below.
  */
 export function writeStart({ words, picture, document, persona, dialog }: AIStart): string {
   const forms = [

@@ -408,7 +408,7 @@ export const fieldOf = (comp: string): AnswerField | undefined =>
 
 export const madeNames = Object.keys(things) as MadeName[];
 
-/** Those that she is asked for in words. */
+/** The names of the things that a user can ask Veka for in words. */
 export const thingNames = madeNames.filter((name): name is ThingName => !thingOf(name).isAside);
 
 /** What may stand in a plan, of which nobody has asked for each. */

@@ -107,7 +107,7 @@ export const automationCalls = {
 export type AutomationCall = keyof typeof automationCalls;
 export type AutomationFields<Name extends AutomationCall> = z.input<z.ZodObject<(typeof automationCalls)[Name]>>;
 
-/** As the service returns it, with the names of its places. */
+/** An automation as the service returns it, with the names of its places. */
 export interface KeptAutomation extends Automation {
   readonly id: string;
   readonly active: boolean;

@@ -54,7 +54,7 @@ export const setType = (automation: Automation, type: string, catalogue: Catalog
 export const setAgent = (automation: Automation, agent: 'local' | undefined, catalogue: Catalogue): Automation =>
   follow(automation, { ...automation, make: { ...automation.make, agent } }, catalogue);
 
-/** Nothing changes where the automation cannot work in this way. */
+/** Sets how the automation works. One that cannot work in this way stays as it is. */
 export const setMode = (automation: Automation, mode: Mode, catalogue: Catalogue): Automation =>
   modeCan(automation, mode, catalogue).can ? follow(automation, inMode(automation, mode), catalogue) : automation;
 

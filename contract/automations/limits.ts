@@ -1,7 +1,7 @@
-/** In characters. */
+/** The largest lengths of an automation's texts, in characters. */
 export const longest = { name: 120, prompt: 2000, source: 1000, filter: 500, sentence: 600, templateName: 160, description: 500 } as const;
 
-/** In runs, for a new automation. */
+/** The most runs in a month that a new automation may have. */
 export const newMonthlyCap = 30;
-/** Enough for every hour of a month. */
+/** The highest monthly limit that can be set: enough for a run in every hour. */
 export const highestMonthlyCap = 1000;

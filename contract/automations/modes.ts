@@ -10,7 +10,7 @@ export function modeOf({ make: { build, readBy } }: Pick<Automation, 'make'>): M
   return readBy === 'list' ? 'listed' : 'ai';
 }
 
-/** Whether the automation could work in this way, and a word about why not. */
+/** Whether an automation could work in this mode, with a note that says why not. */
 export function modeCan(automation: Automation, mode: Mode, catalogue: Catalogue): { readonly can: boolean; readonly note?: string } {
   const { when, make } = automation;
   const isPlaceOnly = typeOf(catalogue, automation)?.placeOnly;

@@ -30,7 +30,7 @@ const description: Slot = { key: 'description', label: 'Description', type: 'tex
 
 type Documents<Table> = Table extends Readonly<Record<string, (document: infer Document, ...fields: never) => unknown>> ? Document : never;
 
-/** By the types of `types.ts`. */
+/** How each content type is placed, by the ids of `types.ts`. */
 export const placings: Readonly<Record<string, Placing>> = {
   notes: { slots: [{ key: 'text', label: 'Text', required: true, type: 'text' }], each: true },
   table: { slots: [] },

@@ -8,7 +8,7 @@ export function listedRead(automation: Automation, catalogue: Catalogue): boolea
   return Boolean(read && 'query' in read && queryOf(readApp(automation, catalogue), read.query)?.isListed);
 }
 
-/** Whether nothing is left to pick or to type. */
+/** Whether the automation's source is complete: nothing is left to pick or to type. */
 export function readDone(automation: Automation, catalogue: Catalogue): boolean {
   const { read, source } = automation.make;
   if (fromOf(automation)?.kind !== 'app') return true;

@@ -38,7 +38,7 @@ export function byHandTip(automation: Automation, catalogue: Catalogue): string 
 
 const usesCredits = (automation: Automation): boolean => modeOf(automation) !== 'copy' && automation.make.agent !== 'local';
 
-/** Where the result goes, who sees it, what it costs, and what is sent. */
+/** The facts below an automation: where the result goes, who sees it, what it costs, and what is sent. */
 export function footFacts(
   automation: Automation,
   catalogue: Catalogue,

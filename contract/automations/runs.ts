@@ -108,7 +108,7 @@ export function runView({ start, stage, stageStart = start, took, run }: Watched
 export const durationOf = ({ startedAt, finishedAt }: Run): number | undefined =>
   startedAt && finishedAt ? Date.parse(finishedAt) - Date.parse(startedAt) : undefined;
 
-/** About how long a run takes. Nothing while too few have ended well. */
+/** The usual duration of a run in words. Undefined while too few have ended well. */
 export function usualRun(runs: readonly Run[]): string | undefined {
   const durations = runs
     .filter(({ status }) => status === 'done')
@@ -191,10 +191,10 @@ export function runText(run: Run, automation: Pick<Automation, 'then'>, catalogu
 export const endedSteps = (steps: readonly Step[], { took }: Watched, { thenStatus }: Run): RunView['steps'] =>
   steps.map(({ id, label }) => ({ label, state: id === 'sending' && thenStatus !== 'sent' ? 'todo' : 'done', time: took[id] }));
 
-/** Nothing is to be waited for any more. */
+/** Whether a run has ended, so that nothing is left to wait for. */
 export const hasEnded = (run: Run): boolean => !isUnderWay(run);
 
-/** Whether an automation begins with an app, Quazel or the clock, as its picture shows it. */
+/** What an automation starts with, an app, Quazel or the clock, as its picture shows it. */
 export const startOf = (automation: Automation): string => {
   const from = fromOf(automation);
   return from?.kind === 'app' ? from.app : (from?.kind ?? 'none');

@@ -1,7 +1,7 @@
 import type { Schedule } from './record.ts';
 import { inOneLine } from './words.ts';
 
-/** As schedules count them, from 0. */
+/** The names of the days, in the order in which schedules count them from 0. */
 export const dayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const;
 
 export const firstTime = '09:00';

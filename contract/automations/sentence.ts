@@ -30,7 +30,7 @@ export function sentence(automation: Automation, catalogue: Catalogue): Sentence
   };
 }
 
-/** All of it in one line. */
+/** The whole sentence of an automation in one line. */
 export function sentenceText(automation: Automation, catalogue: Catalogue): string {
   const { from, when, read, make, place, then } = sentence(automation, catalogue);
   const parts = [from && `From ${from}`, when, read && `read ${read}`, make ? `make ${make} ${place}` : place, then && `then ${then}`];

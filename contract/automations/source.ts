@@ -23,7 +23,7 @@ export function fromName(automation: Automation, catalogue: Catalogue): string {
   return from?.kind === 'app' ? (appOf(catalogue, from.app)?.name ?? from.app) : '';
 }
 
-/** Without that, the instructions are all there is to make something of. */
+/** Whether an automation has a source to read. Without one, the result is made from the instructions alone. */
 export function readsSomething(automation: Automation): boolean {
   const from = fromOf(automation);
   return from !== undefined && from.kind !== 'none';

@@ -18,7 +18,7 @@ export function filled(wording: string, values: Readonly<Record<string, unknown>
   return wording.replace(/\{(\w+)\}/g, (_, name) => (Object.hasOwn(values, name) ? String(values[name] ?? '') : ''));
 }
 
-/** Not longer than this, and cut only between two words. */
+/** Shortens a text to at most this length, between two words. */
 export function cutBetweenWords(text: string, length: number): string {
   if (text.length <= length) return text;
   const end = text.lastIndexOf(' ', length);

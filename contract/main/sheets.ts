@@ -1,4 +1,4 @@
-/** In page units. */
+/** A rectangle in page units. */
 export interface Area {
   readonly x: number;
   readonly y: number;
@@ -36,7 +36,7 @@ export interface SheetNote {
   readonly messages: readonly { readonly author: string; readonly text: string }[];
 }
 
-/** Where the pictures and fonts of a sheet come from. */
+/** The project from which the pictures and fonts of a sheet come. */
 export interface SheetProject {
   readonly id: string;
   readonly company: string;
@@ -46,13 +46,13 @@ export interface SheetProject {
   readonly fonts: string;
 }
 
-/** Where a click leads, and where on the sheet it does so. */
+/** An area of a sheet that can be clicked, and where the click leads. */
 export interface Hotspot {
   readonly box: Area;
   readonly action: { readonly type: string; readonly pageid?: string; readonly compid?: string; readonly weburl?: string };
 }
 
-/** In page units, from the sheet's corner. */
+/** The size of a sheet and its hotspots, in page units from the sheet's corner. */
 export interface SheetLayout {
   readonly width: number;
   readonly height: number;

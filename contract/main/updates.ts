@@ -13,7 +13,7 @@ export interface UpdateState {
   reason?: null;
 }
 
-/** Which code runs. */
+/** The code and pictures that the application runs, with their versions. */
 export interface PackSummary {
   enabled: boolean;
   /** Why packs are off; empty while they are on. */
@@ -39,7 +39,7 @@ export type InstallAnswer = { started: true } | { started: false; error: string 
 /** The error of an installation that the user has put off by keeping a window open. */
 export const workIsOpen = 'a window with unsaved work stays open';
 
-/** This installation, and where it hears of newer ones. */
+/** The version and the machine of this installation, and where it looks for updates. */
 export interface Release {
   version: string;
   /** As Node names them. */
@@ -62,7 +62,7 @@ export interface FeedEntry {
   signature?: string;
 }
 
-/** Its keys are those of `feedKeys`. */
+/** The newest versions for each kind of machine, by the keys that `feedKeys` names. */
 export type UpdateFeed = Record<string, FeedEntry | undefined>;
 
 /** A new architecture reaches the application before it reaches the feed: the platform's other entries stand in. */

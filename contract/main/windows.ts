@@ -22,7 +22,7 @@ export interface WindowDescription {
   title: string;
 }
 
-/** Where a window id is optional, the asking window is meant. */
+/** What pages can do with windows. Without a window id a call is about the window that asks. */
 export interface WindowOperations {
   /** Opens one of our pages, as `editor.html?id=4`, and answers the id of its window. */
   openWindow(page: string, options?: WindowOptions): Promise<string>;

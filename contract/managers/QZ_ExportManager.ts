@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { type Calls, call, flag, id, projectId, text, user } from '../shapes.ts';
 
-/** Where the result of a job lies in the asset store. The window chooses it, with a new guid. */
+/** The path of an export job's result in the asset store. The window chooses it, with a new guid. */
 export const exportKey = z
   .string()
   .regex(/^app\/lattico\/fileexport\/[\w-]{32,64}\.(pdf|png|wire|dsgn|board)$/)

@@ -3,7 +3,7 @@ import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { MemberRecord, ProjectRecord } from '../records/ProjectRecord.ts';
 import type { LogData } from './log-messages.ts';
 
-/** Of the socket on which the members of workspaces hear of each other's changes. */
+/** The path of the socket on which members of workspaces hear of each other's changes. */
 export const noticePath = '/rtc_dashboard.io';
 
 /** One message of the channel. Dates in it arrive as texts. */

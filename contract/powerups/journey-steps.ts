@@ -63,7 +63,7 @@ export function journeyOf(steps: readonly Step[]): Journey {
   return journey;
 }
 
-/** Each line as a paragraph. */
+/** Turns each line of a text into a paragraph of markup. */
 export const asMarkup = (text: string): string =>
   text
     .split('\n')

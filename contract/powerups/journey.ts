@@ -22,7 +22,7 @@ export interface Icon {
 
 export type LabelPlacement = 'none' | 'top' | 'bottom';
 
-/** Where a section meets a stage. It has the fields of the section's kind. */
+/** A cell of a journey map, where a section meets a stage. It has the fields of the section's kind. */
 export interface Cell {
   id: string;
   section: string;
@@ -209,7 +209,7 @@ export function getContrastYIQ(color: string): 'black' | 'white' {
 
 const shares = [0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
 
-/** Where the words of a column are hard to read in its colour: some that are near to it, and in which they are not. */
+/** Offers readable colours, near to the given one, for a column whose words are hard to read in it. Empty where they are readable. */
 export function readableColors(color: string): string[] {
   const isReadable = (each: string) => contrast(each, getContrastYIQ(each) === 'white' ? '#ffffff' : '#000000') >= 3;
   if (isReadable(color)) return [];
@@ -265,8 +265,8 @@ export const journeyForm: DocumentForm = {
 };
 
 /**
- * For two who write at once: a text as its words, and a cell also where nobody has written yet. Nothing for what is no map. An empty
- * one has its first look already, so that who takes the first step back leaves it to the others.
+ * Prepares a journey map for merging the changes of two people: a text as its words, and a cell also where nobody has written yet.
+ * Undefined for what is no map. An empty one has its first look already, so that who takes the first step back leaves it to the others.
  */
 export function forMerging(value: unknown): unknown {
   let journey: Journey;
@@ -286,7 +286,7 @@ export function forMerging(value: unknown): unknown {
   return journey;
 }
 
-/** The way back. */
+/** Turns a merged journey map back into the form in which it is stored. */
 export function asStored(value: unknown): unknown {
   const journey = structuredClone(value) as Journey;
   for (const section of journey.sections) {

@@ -36,7 +36,7 @@ export type KanbanTheme = 'light' | 'dark';
 
 export const defaultAccent = '#e91e63';
 
-/** Until the user gives a list another one, its header has the text colour of all lists. */
+/** The text colour of a list's header, until the user gives the list one of its own. */
 export const firstFontColor = '#5e6c84';
 
 /** What shows until the user chooses other colours. */

@@ -48,7 +48,7 @@ export function readGraph(value: unknown): KnowledgeGraph {
   return Object.assign(graph, { nodes, edges, theme: plainText(graph.theme) || 'default' }) as unknown as KnowledgeGraph;
 }
 
-/** For merging: an empty text counts as the first graph, which two people may change at once. */
+/** Prepares a knowledge graph for merging. An empty text counts as the first graph, which two people may change at once. */
 export function graphForMerging(value: unknown): unknown {
   return { kbData: readGraph(structuredClone(Object(value).kbData ?? {})) };
 }

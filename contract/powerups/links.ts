@@ -5,7 +5,7 @@ export interface Link {
   readonly to: string;
 }
 
-/** Those without one of their ends: a co-editor has deleted it at the same moment, and may bring it back. */
+/** The links that lack one of their ends: a co-editor has deleted it at the same moment, and may bring it back. */
 export function looseLinks<Each extends Link>(links: readonly Each[], things: Iterable<{ readonly id: string }>): Each[] {
   const ids = new Set(Array.from(things, ({ id }) => id));
   return links.filter(({ from, to }) => !ids.has(from) || !ids.has(to));

@@ -39,7 +39,7 @@ export const cardOrder = <Column extends List>({ columns }: Lists<Column>): Plac
 export const findCard = <Column extends List>(lists: Lists<Column>, cardId: string): Placed<Column> | undefined =>
   cardOrder(lists).find(({ card }) => card.id === cardId);
 
-/** Where a dragged item goes, all by ids: positions would be wrong after what others did meanwhile. */
+/** The target of a drag, all by ids: positions would be wrong after what others did meanwhile. */
 export interface Drop {
   readonly id: string;
   readonly listId: string;

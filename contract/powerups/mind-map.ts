@@ -4,7 +4,7 @@ import { looseLinks } from './links.ts';
 import { giveIds } from './planning.ts';
 import { type Branch, type DropZone, dropBranch, findNodeById, findParentNode, insertBeside, nodesOf } from './tree.ts';
 
-/** Which way a main branch grows. */
+/** The directions in which a main branch can grow. */
 export const sides = { left: 0, right: 1, down: 4 } as const;
 export type Side = (typeof sides)[keyof typeof sides];
 
@@ -31,7 +31,7 @@ export interface TopicPicture {
   fit?: string;
 }
 
-/** From the middle of a topic to where a curve is drawn towards. */
+/** The distance from the middle of a topic to the point towards which a curve is drawn. */
 export interface Offset {
   x: number;
   y: number;
@@ -108,7 +108,7 @@ export function readMap(value: unknown): MindMap {
   return map as unknown as MindMap;
 }
 
-/** On which side of the root each main branch stands. One that does not say it goes to the side with fewer before it. */
+/** The side of the root on which each main branch stands. A branch without one goes to the side with fewer before it. */
 export function sidesOf({ children }: Topic): Map<string, Side> {
   const found = new Map<string, Side>();
   const count = { [sides.left]: 0, [sides.right]: 0 };
@@ -315,7 +315,7 @@ export function forMerging(value: unknown): unknown {
   return { mindmapData: { ...map, summaries: [...summaries, ...lostSummaries] } };
 }
 
-/** The way back. */
+/** Turns a merged mind map back into the form in which it is stored. */
 export function asStored(value: unknown): unknown {
   const { mindmapData: map } = value as { mindmapData: Omit<MindMap, 'summaries'> & { summaries: MergedSummary[] } };
   const placed = map.summaries.map((summary) => ({ summary, range: rangeOf(map, summary.parent, summary.cover) }));

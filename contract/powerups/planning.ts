@@ -6,7 +6,7 @@ export interface Member {
   readonly profileImage: string;
 }
 
-/** Where files lie; each takes a path directly. */
+/** The folders in which files lie; each takes a path directly. */
 export interface Folders {
   /** The project's own pictures. */
   readonly imageFolder: string;

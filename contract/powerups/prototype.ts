@@ -1,6 +1,6 @@
 import { isPlainData, isRecord } from '../plain-data.ts';
 
-/** Where a prototype that the AI has made is stored. */
+/** The place where a prototype that the AI has made is stored. */
 export interface PrototypePointer {
   /** The component that it was made for. That of a copy keeps it. */
   readonly cid: string;
@@ -53,7 +53,7 @@ export const prototypeChanges = {
   },
 };
 
-/** Below the address of the service; empty where there is none. */
+/** The path of a prototype below the address of the service; empty when it has none. */
 export function prototypePath(pointer: PrototypePointer | undefined): string {
   if (!pointer?.path || !pointer.entry || !pointer.token) return '';
   const [cid, version, entry, token] = [pointer.cid, pointer.version, pointer.entry, pointer.token].map((each) => encodeURIComponent(each));

@@ -27,7 +27,7 @@ const channelsOf = (color: string): [red: number, green: number, blue: number] =
 const toHex = (channels: readonly number[]) =>
   `#${channels.map((channel) => clamp(Math.round(channel), 0, 255).toString(16).padStart(2, '0')).join('')}`;
 
-/** Each as a fraction. */
+/** Converts a colour to its hue, saturation and lightness, each as a fraction. */
 export function hexToHsl(color: string): [hue: number, saturation: number, lightness: number] {
   const [red, green, blue] = channelsOf(color || defaultFill).map((channel) => channel / 255) as [number, number, number];
   const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)];
@@ -56,7 +56,7 @@ export function lerpHex(from: string, to: string, fraction: number): string {
   return toHex(channelsOf(from).map((channel, index) => channel + ((end[index] ?? 0) - channel) * fraction));
 }
 
-/** So many colours along a ramp, or along the one that is nearest to a colour. */
+/** Creates this many colours along a ramp, or along the ramp that is nearest to a colour. */
 export function shadesOf(base: string, count: number): string[] {
   const anchors = RAMPS[(Object.hasOwn(RAMPS, base) ? base : nearestRamp(base)) as Ramp];
   const last = anchors.at(-1) as string;

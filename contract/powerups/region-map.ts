@@ -40,7 +40,7 @@ export interface RegionMap {
 }
 
 export const defaultTitle = 'Regions';
-/** In a row, for what has no palette. */
+/** The colours that regions without a palette take in turn. */
 export const regionColors = ['#1d4ed8', '#dc2626', '#16a34a', '#f59e0b', '#7c3aed', '#db2777', '#0d9488', '#ea580c'] as const;
 export const lightRegionColors = ['#deebf7', '#9ecae1', '#6baed6', '#3182bd', '#08519c', '#111827', '#6b7280', '#ffffff'] as const;
 
@@ -206,5 +206,5 @@ export function parseRow(line: string): NewRegion {
   return { name: name.trim().slice(0, 120), ...(value !== undefined && { value }) };
 }
 
-/** As it is written in one field. */
+/** A region as users write it in one field: its name and its value. */
 export const entryOf = ({ name, value }: Pick<Region, 'name' | 'value'>): string => (value === undefined ? name : `${name}, ${value}`);

@@ -25,7 +25,7 @@ export interface DocumentText {
   blocks?: { quilljs_editor?: string; quilljs_html?: string }[];
 }
 
-/** Throws for a text that is no document, so that no save replaces it. */
+/** Reads the stored text of a document. Throws for any other text, so that no save replaces it. */
 export function readDocument(text: string): { pdoc: DocumentText; ops: Op[] } {
   const pdoc: DocumentText = text ? JSON.parse(text) : {};
   return { pdoc, ops: opsOf(pdoc) };

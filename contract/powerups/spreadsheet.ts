@@ -30,7 +30,7 @@ export interface CellStyle {
 /** By the ids of cells, such as "AB12". */
 type OfCells<Value> = Record<string, Value>;
 
-/** In the order in which it is stored. */
+/** A sheet, with its fields in the order in which they are stored. */
 export interface Sheet {
   /** What each cell holds that was ever written in; of a formula its text. */
   data: OfCells<CellValue>;

@@ -310,7 +310,7 @@ export const changes = {
   },
 } satisfies Changes<Storyboard>;
 
-/** As frames that several windows can tell apart, even if two people bring in the same ones at once. */
+/** Gives frames new ids, so that several windows can tell them apart, even if two people bring in the same ones at once. */
 export const withNewIds = (frames: readonly object[]): Frame[] =>
   frames.map((frame) => {
     const own: Record<string, unknown> = { ...frame, id: `frame_${crypto.randomUUID()}` };

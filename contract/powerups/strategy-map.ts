@@ -30,10 +30,10 @@ export function readStrategyMap(value: unknown): StrategyMap {
   };
 }
 
-/** As it is stored: whoever works on it has the full precision. */
+/** The stored form of a map, with rounded positions: whoever works on it has the full precision. */
 export const storedStrategyMap = (map: StrategyMap): StrategyMap => ({ ...map, shapes: map.shapes.map(roundedShape) });
 
-/** So that several people who move a shape at once do not mix its places: while their changes are merged these are one value. */
+/** Turns the positions of each shape into one text for merging, so that people who move a shape at once do not mix them. */
 export const withWholePlaces = (map: unknown): unknown => eachShape(map, (places) => JSON.stringify(places));
 export const withLoosePlaces = (map: unknown): unknown => eachShape(map, (places) => JSON.parse(String(places)));
 

@@ -62,7 +62,7 @@ const isPair = (value: unknown): value is LngLat =>
 export const isPoint = ({ coordinates }: Pick<Shape, 'coordinates'>): boolean =>
   Array.isArray(coordinates) && !Array.isArray(coordinates[0]);
 
-/** All of its places. A shape without any is on no map. */
+/** All positions of a shape. One without any is on no map. */
 export const verticesOf = ({ coordinates }: Pick<Shape, 'coordinates'>): readonly LngLat[] =>
   isPair(coordinates) ? [coordinates] : Array.isArray(coordinates) ? coordinates.filter(isPair) : [];
 
@@ -122,7 +122,7 @@ function written(value: number): string {
 export const isArea = ({ type }: Pick<Shape, 'type'>): boolean => areaTypes.some((each) => each === type);
 export const isPath = ({ type }: Pick<Shape, 'type'>): boolean => pathTypes.some((each) => each === type);
 
-/** Where the last part of a path leads: 0 is north, 90 east. */
+/** The direction of a path's last part: 0 is north, 90 east. */
 export function endBearing(path: readonly LngLat[]): number {
   const [from, to] = path.slice(-2);
   if (!from || !to) return 0;
@@ -130,7 +130,7 @@ export function endBearing(path: readonly LngLat[]): number {
   return (Math.atan2(across, to[1] - from[1]) * 180) / Math.PI;
 }
 
-/** Where its label stands: in the middle of an area, and halfway along a path. */
+/** The position of a shape's label: the middle of an area, or halfway along a path. */
 export function shapeAnchor(shape: Shape): LngLat | null {
   const vertices = verticesOf(shape);
   const { length } = vertices;
@@ -140,7 +140,7 @@ export function shapeAnchor(shape: Shape): LngLat | null {
   return [mean(0), mean(1)];
 }
 
-/** All that it reaches to, as far as there is a world. */
+/** The outline of all that a shape reaches, as far as there is a world. */
 export const outlineOf = (shape: Shape): readonly LngLat[] =>
   shape.type === 'circle'
     ? verticesOf(shape).flatMap((at) => circlePolygon(at, radiusOf(shape)).map(([x, y]) => [x, clamp(y, -90, 90)] as const))

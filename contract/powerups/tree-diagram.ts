@@ -64,7 +64,7 @@ export function readTree(value: unknown, flavour: Pick<Flavour, 'defaultNodeName
   return { nodeData: isRecord(nodeData) ? normalizeNode(nodeData, flavour) : undefined, theme: String(theme ?? 'default') };
 }
 
-/** With all fields. Whoever reads the same tree finds the same ids for nodes that lack one. */
+/** Completes the fields of a tree. Whoever reads the same tree finds the same ids for nodes that lack one. */
 export function normalizeNode(root: Seed | Record<string, unknown>, { defaultNodeName }: Pick<Flavour, 'defaultNodeName'>): TreeNode {
   const normalize = (node: Record<string, unknown>, isRoot: boolean): TreeNode => ({
     id: idOf(node),
@@ -87,7 +87,7 @@ export function normalizeNode(root: Seed | Record<string, unknown>, { defaultNod
   return tree;
 }
 
-/** As it is stored: without what says nothing. */
+/** The stored form of a tree, without empty fields. */
 export function serializeNode(node: TreeNode): object {
   const { id, name, children, root, url, status, role, department, note, owner, backgroundColor, image, imageType, blocks } = node;
   const filled = (fields: Record<string, string>) => Object.fromEntries(Object.entries(fields).filter(([, text]) => text));

@@ -9,7 +9,7 @@ interface Status {
 /** The texts of a node that its panel offers, each with its label. */
 export type TextField = 'role' | 'department' | 'owner' | 'url' | 'note';
 
-/** All that one sort of tree has of its own. */
+/** What is particular to one sort of tree, such as a site map. */
 export interface Flavour {
   readonly label: string;
   readonly description: string;
@@ -107,13 +107,13 @@ export type FlavourKey = keyof typeof flavours;
 
 export const isFlavour = (key: unknown): key is FlavourKey => typeof key === 'string' && Object.hasOwn(flavours, key);
 
-/** Of a tree that does not say what it is. */
+/** The flavour of a tree that does not name one. */
 export const defaultFlavour: FlavourKey = 'sitemap';
 
 /** Stored trees may name one that this version does not know. */
 export const flavourOf = (key: unknown): Flavour => flavours[isFlavour(key) ? key : defaultFlavour];
 
-/** For an empty tree, whose flavour follows from what is read. */
+/** The hints for an empty tree, whose flavour follows from what is read. */
 export const anyFlavour = {
   fileHint: 'A table, an outline or a site map: .csv, .tsv, .txt, .md or .xml',
   pasteHint: 'Paste a table, an outline or a list of addresses',

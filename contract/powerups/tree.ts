@@ -33,10 +33,10 @@ export const treeDepth = <Node extends Branch<Node>>(root: Node): number => {
   return depth;
 };
 
-/** Where a dragged branch goes. A place before or after a node is named by that node: a co-editor may have moved others meanwhile. */
+/** The position of a dropped branch beside or below a node. It is named by that node: a co-editor may have moved others meanwhile. */
 export type DropZone = 'before' | 'child' | 'after';
 
-/** Whether the branch may become a child of that node. It is none yet, and a branch never lands within itself. */
+/** Whether a branch may become a child of that node. A branch that is its child already may not, and none lands within itself. */
 export function isDropAcceptable<Node extends Branch<Node>>(root: Node | undefined, dragId: string, dropId: string): boolean {
   const dragged = findNodeById(root, dragId);
   return dragged !== undefined && isWithin(root, dropId) && !isWithin(dragged, dropId) && findParentNode(root, dragId)?.id !== dropId;
@@ -75,7 +75,7 @@ export function insertBeside<Node extends Branch<Node>>(root: Node | undefined, 
 
 const indexIn = <Node extends Branch<Node>>({ children }: Node, id: string) => children.findIndex((child) => child.id === id);
 
-/** Where an arrow key leads from a node: to its parent, its first child or a sibling. */
+/** The node to which an arrow key leads: the parent, the first child or a sibling. */
 export function neighbourOf<Node extends Branch<Node>>(
   root: Node | undefined,
   id: string,

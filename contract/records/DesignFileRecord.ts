@@ -78,7 +78,7 @@ export const statusList = [
   { title: 'On hold', color: '#8a938f' },
 ] as const;
 
-/** In bytes: 50 MB, counted as 50,000 whole kilobytes. */
+/** The largest design file, in bytes: 50 MB, counted as 50,000 whole kilobytes. */
 export const largestDesignFile = 50_001 * 1024 - 1;
 
 export function getCategoryByMimeType(type: string): string | undefined {

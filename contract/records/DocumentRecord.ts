@@ -22,5 +22,5 @@ export interface TemplateRecord {
   approved: boolean;
 }
 
-/** In bytes, before it is compressed. */
+/** The largest document, in bytes before it is compressed. */
 export const largestDocument = 16 * 2 ** 20;

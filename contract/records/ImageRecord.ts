@@ -13,11 +13,11 @@ export interface ImageRecord {
   type: string;
 }
 
-/** In pixels: a browser can draw nothing longer. */
+/** The longest side of a picture, in pixels: a browser can draw nothing longer. */
 export const longestSide = 16_384;
 /** A thumbnail fits into a square of this side. */
 export const thumbnailSide = 320;
-/** So does the middle size of a photo. */
+/** The side of the square into which the middle size of a photo fits, in pixels. */
 export const middleSide = 1280;
 /** What has no longer side than this is its own middle size: it has hardly more pixels. */
 export const longestMiddle = 1.25 * middleSide;

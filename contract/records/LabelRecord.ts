@@ -1,4 +1,4 @@
-/** In characters. */
+/** The longest name of a label, in characters. */
 export const longestLabelName = 100;
 
 /** The labels that everyone has, each with the field of the listing that counts its projects. */

@@ -1,4 +1,4 @@
-/** Where the application starts for a user. */
+/** The page on which the application starts for a user. */
 export interface LandingRecord {
   /** "new" is the workspace window; anything else the classic dashboard. */
   layout: string;

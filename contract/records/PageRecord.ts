@@ -17,7 +17,7 @@ export interface PageRecord {
   deleteDate: Date | null;
 }
 
-/** With what co-editors have done since it was saved; a page that was never saved has no text. */
+/** A page with the changes that co-editors have made since it was saved. A page that was never saved has no text. */
 export interface OpenPageRecord extends PageRecord {
   unsaved?: Unsaved;
 }

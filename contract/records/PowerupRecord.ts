@@ -1,4 +1,4 @@
-/** Where an installed power-up is offered: in every view, while editing, or only outside the editor. */
+/** The views in which an installed power-up is offered: all, only while editing, or only outside the editor. */
 export type PowerupMode = 'all' | 'editor' | 'review';
 
 /** A power-up of the store: a small application that others wrote. */
@@ -21,7 +21,7 @@ export interface PowerupRecord {
   thumbnailURL: string;
 }
 
-/** One that a project has. */
+/** A power-up that is installed in a project. */
 export interface InstalledPowerupRecord extends PowerupRecord {
   installationid: string;
   /** Its place in the project's list, from 1. */

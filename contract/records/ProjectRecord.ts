@@ -2,7 +2,7 @@ import type { Unsaved } from '../rooms/edits.ts';
 import type { OpenPageRecord } from './PageRecord.ts';
 import type { SharePermRecord } from './SharingRecord.ts';
 
-/** Of a project or workspace, in characters. */
+/** The longest title of a project or workspace, in characters. */
 export const longestTitle = 200;
 
 /** What boards are called that nobody has named yet. */
@@ -11,7 +11,7 @@ export const unnamedBoards = ['Board', 'Untitled board'] as const;
 /** How long the trash keeps a project or workspace. */
 export const trashDays = 30;
 
-/** From least to most: who has a role also has the rights of those before it. */
+/** The roles from least to most: each also has the rights of those before it. */
 export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
 export type Role = (typeof roles)[number];
 
@@ -58,7 +58,7 @@ export interface ProjectRecord {
   deletedon: Date | null;
 }
 
-/** With the project XML, and what co-editors have done to the list of pages since it was saved. */
+/** A project with its XML, and the changes that co-editors have made to the list of pages since it was saved. */
 export interface OpenProjectRecord extends ProjectRecord {
   data: string;
   /** The order of the palettes that it was made with; what the XML says comes first. */

@@ -20,7 +20,7 @@ export type Permission = EditorPermission | keyof typeof reviewerPermissions;
 /** What an Editor without `canChangeSiteMap` may not send to a room. */
 export const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
 
-/** What is missing is allowed to an Editor, and not to a Reviewer. */
+/** The permissions of a share. A missing one is granted to an Editor, and not to a Reviewer. */
 export type SharePermRecord = Partial<Record<Permission, boolean>>;
 
 /** Who shares a workspace or a project. Its administrators also learn who was invited and has no account yet. */

@@ -49,5 +49,5 @@ export const editorAnnouncements = {
   pagePictures: z.object({ pages: z.array(text) }),
 };
 
-/** From one component to the same component in the windows of one user, or with "*" of all. */
+/** A signal from one component to the same component in other windows: those of one user, or with "*" all. */
 export const artifactSignal = z.object({ to: text, cid: text, eid: text, data: z.unknown().optional() });

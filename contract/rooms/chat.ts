@@ -63,7 +63,7 @@ export interface ChatMessage extends z.output<typeof newChatMessage> {
 export const typingReport = z.object({ creator: text, creatorFirstName: text, typing: flag });
 export type TypingReport = z.output<typeof typingReport>;
 
-/** Without a cursor it asks for the newest messages. */
+/** A request for earlier chat messages. Without a cursor it asks for the newest. */
 export const historyRequest = z.object({ before: z.string().max(20).nullish() });
 
 /** `teamchatmissed` asks for the messages of so many last milliseconds, which come as `textmsg`. */

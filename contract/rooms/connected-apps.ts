@@ -23,7 +23,9 @@ export const connectorCall = z.discriminatedUnion('calltype', [
   }),
 ]);
 
-/** It goes to the window that has asked. A new list goes to all windows of its user, whenever a sign-in changes. */
+/**
+ * The answer about connected apps, for the window that has asked. A new list goes to all windows of its user, whenever a sign-in changes.
+ */
 export interface ConnectorAnswer extends Partial<AutomationAnswers['check']>, Partial<AutomationAnswers['disconnect']> {
   readonly cmd: 'connectormanager';
   readonly calltype: string;

@@ -92,8 +92,8 @@ export type HeardOf<Name extends keyof PersonaNews> = PersonaNews[Name] & {
   readonly reqid: string;
 };
 
-/** As the room's socket has them. */
+/** The events about personas, as the room's socket takes them. */
 export type PersonaEvents = { [Name in keyof PersonaNews]: (handshakeName: string, news: HeardOf<Name>) => void };
 
-/** In characters. */
+/** The longest question to a persona, in characters. */
 export const longestQuestion = 5000;

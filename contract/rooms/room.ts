@@ -95,5 +95,5 @@ export interface ServerEvents extends QueryEvents, PersonaEvents, ServiceReplies
 /** Reasons to refuse a connection for good. */
 export const handshakeRefusals = ['auth_invalid', 'auth_required', 'auth_error', 'rate_limited'] as const;
 
-/** In bytes. A page with all its texts fits. */
+/** The largest message in a room, in bytes. A page with all its texts fits. */
 export const largestMessage = 64 * 2 ** 20;

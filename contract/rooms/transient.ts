@@ -5,12 +5,12 @@ export function isTransientChange(type: keyof ChangeFields): boolean {
   return transient.has(type);
 }
 
-/** Those of them that only say where somebody points or looks: reviewers send them too. */
+/** Whether a change only says where somebody points or looks. Reviewers send such changes too. */
 export function isPointing(type: keyof ChangeFields): boolean {
   return pointing.includes(type);
 }
 
-/** Those that move the views of the others: only who presents sends them. */
+/** Whether a change moves the views of the others. Only who presents sends such changes. */
 export const isPresenting = (type: keyof ChangeFields): boolean => type === 'presenterScroll' || type === 'presenterZoom';
 
 const pointing: (keyof ChangeFields)[] = ['showCursor', 'hideCursor', 'chatCursor', 'locateCursor', 'locatedCursor'];

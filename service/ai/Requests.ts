@@ -9,7 +9,7 @@ import { Credits } from './Credits.ts';
 import { Model } from './model/Model.ts';
 import { Together } from './Together.ts';
 
-/** In the place of a reason: nobody waits for the answer any more. */
+/** The reason of a request that was cancelled: nobody waits for its answer any more. */
 export const cancelled = 'cancelled';
 
 /** So many of a user's requests run at a time; the rest wait their turn. */

@@ -10,7 +10,7 @@ const texts = new Map(
   ),
 );
 
-/** Those of the service, or a file of that name in the folder that is set. */
+/** The instructions for a model by their name: those of the service, or a file of that name in the folder that is set. */
 export async function instructionsOf(
   name: string,
   { QZ_AI_PROMPTS: folder }: Settings = process.env,
@@ -19,7 +19,7 @@ export async function instructionsOf(
   return { instructions: filled(own || (texts.get(name) ?? '')) };
 }
 
-/** As in "Wednesday, 30 December 2026 (2026-12-30)". */
+/** The current day in words, as "Wednesday, 30 December 2026 (2026-12-30)". */
 export const todayInWords = (now = new Date()): string =>
   `${now.toLocaleDateString('en-GB', { dateStyle: 'full', timeZone: timeZone() })} (${dayOf(now)})`;
 

@@ -18,7 +18,7 @@ export interface Wanted {
 /** The class of a component, which holds one of the `things`, or an `aitype`. */
 export type WrittenFor = ClassOf | `gen${string}`;
 
-/** Has a model write content of one sort. */
+/** A writer for one sort of content, which a model fills. */
 export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>> {
   /** Who asks for it. */
   readonly asked: readonly WrittenFor[];
@@ -34,7 +34,7 @@ export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>
   readonly changes?: Changing<Answer, Reply> | undefined;
 }
 
-/** Both ways may throw a `WrongForm`: the model then hears why, and answers once more. */
+/** The ways in which a writer changes existing content. Both may throw a `WrongForm`: the model then hears why, and answers once more. */
 export type Changing<Answer, Reply = Record<string, unknown>> =
   /** As the model itself would have written it: it then writes all of it again, changed. */
   | { readonly as: 'whole'; read(present: unknown, wanted: Wanted): Answer }

@@ -35,7 +35,7 @@ export type ContentRequest = Asked &
   Wanted &
   Pick<FillRequest, 'model' | 'pictures' | 'signal' | 'tell'> & { readonly instructions?: string | undefined };
 
-/** Has the model write content of a writer, or change what is there. Answers the fields that the component reads. */
+/** Lets the model write new content, or change what is there. Answers the fields that the component reads. */
 export async function writeContent(model: Model, name: string, request: ContentRequest): Promise<Record<string, unknown>> {
   const writer = writers.get(name);
   if (!writer) throw new Error(`There is no writer ${name}`);

@@ -104,7 +104,7 @@ export const happeningTables: Tables = {
     END;`,
 };
 
-/** They follow the table of the comments. */
+/** The triggers that note events of comments for automations. They are created after the table of the comments. */
 export const commentHappenings: Tables = {
   'comments start automations': `
     CREATE TRIGGER commentHappened AFTER INSERT ON comments WHEN ${isAwaited('comment')} BEGIN

@@ -41,7 +41,7 @@ export interface News {
   readonly events: readonly ReadItem[];
 }
 
-/** Nobody knows whether it has arrived. */
+/** The refusal of a last step that may have been sent all the same. */
 export class MaybeSent extends Refusal {}
 
 /** What an automation watches is no longer there. */

@@ -131,7 +131,7 @@ export async function listFromWords(
   return { read: await paid(caller, () => searchFor(caller, app, text)) };
 }
 
-/** That search, for whoever has paid for it. */
+/** Lets the model choose the search of the app that finds what the user describes. The caller has paid for the answer already. */
 export async function searchFor(caller: Caller, app: App, text: string): Promise<Extract<Read, { query: string }>> {
   const queries = app.queries.filter(({ isListed, pick }) => isListed && !pick);
   const cannot = `${app.name} has no search for that. Try saying it another way, or pick it from the list.`;

@@ -16,7 +16,7 @@ import { slotsOf, typeNames } from './slots.ts';
 
 type Writer = Pick<Asking, 'caller' | 'model' | 'signal'>;
 
-/** Those of the items that are about the topic; all without one. */
+/** Picks the items that are about the topic; without a topic these are all. */
 export async function aboutTopic({ model, signal }: Writer, topic: string, items: readonly ReadItem[]): Promise<readonly ReadItem[]> {
   if (!topic.trim() || items.length === 0) return items;
   // With a word on each, none is forgotten.

@@ -2,7 +2,7 @@ import { Cron } from 'croner';
 import type { Schedule } from '#contract/automations/record.ts';
 import { firstTime } from '#contract/automations/schedule.ts';
 
-/** When a schedule comes next after a moment, both in milliseconds. Nothing for one that never comes. */
+/** The next moment of a schedule after another one, both in milliseconds. Undefined for a schedule that never comes. */
 export function nextTime(schedule: Schedule, timezone: string, after: number): number | undefined {
   return new Cron(patternOf(schedule), { timezone, paused: true }).nextRun(new Date(after))?.getTime();
 }

@@ -8,7 +8,7 @@ export function ownerOf(service: Service, { username }: Pick<UserRow, 'username'
   return new Caller(service, service.accounts.find(username) as UserRow, { username, password: '' });
 }
 
-/** For a run: nothing is read or sent in the name of somebody who was shut out. */
+/** The owner of an automation, for a run. Refuses when that account was closed: nothing is read or sent in its name any more. */
 export function activeOwnerOf(service: Service, row: Pick<UserRow, 'username'>): Caller {
   const owner = ownerOf(service, row);
   if (!owner.user.isActive) throw new Refusal('Its owner can no longer sign in.');

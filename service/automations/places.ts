@@ -14,7 +14,7 @@ export function checkPlace(owner: Caller, { mode, spaceid, boardId }: KeptPlace)
   if (owner.project(boardId, 'Editor').drawingType === 'wireframe') throw new Refusal('Automations add to whiteboards only.');
 }
 
-/** With the names under which its owner sees it. */
+/** The place of an automation's result, with the titles under which its owner sees it. */
 export function placeWithTitles(service: Service, owner: Caller, place: KeptPlace): Place {
   const { mode, spaceid, boardId, itemId, how } = place;
   if (mode === 'new') return { mode, spaceid, title: spaceid ? service.spaces.find(owner.user, spaceid)?.title : 'Default space' };

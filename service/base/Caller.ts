@@ -16,7 +16,7 @@ export interface Reach {
   needs?: Permission;
 }
 
-/** For what takes a project, or a part of it, somewhere else. */
+/** The right to take a project, or a part of it, somewhere else. */
 export const mayExport = { needs: 'canExportData' } as const satisfies Reach;
 
 /** The signed-in user of one call, and the only way to the projects and workspaces that this user may use. */

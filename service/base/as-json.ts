@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
 import { Refusal } from '../Refusal.ts';
 
-/** For a path that answers a refusal as JSON too, with the fields that this kind of refusal has. */
+/** Answers what `work` does, and a refusal as JSON, with the fields that this kind of refusal has. */
 export async function asJSON<Answer>(reply: FastifyReply, work: () => Answer | Promise<Answer>): Promise<Answer | FastifyReply> {
   try {
     return await work();

@@ -30,14 +30,14 @@ export function embedHostOf(id: string): string {
 }
 
 /**
- * For pages whose sandbox gives them no storage, and no origin that they could share. An authority certifies few new names a week, and a
- * team makes many applications: for other computers they have sixteen names together.
+ * The host of a page whose sandbox gives it no storage, and no origin that it could share. An authority certifies few new names a week, and
+ * a team makes many applications: for other computers they have sixteen names together.
  */
 export const sandboxHostOf = (id: string): string => nameOf(id, publicAddress ? 1 : 32);
 
 /**
- * For pasted code, which needs its origin. Anybody may have some run, and each change of it is another one: for other computers there are
- * sixteen names too, so what is pasted into one board may read what another piece has stored in the browser, and nothing else.
+ * The host of pasted code, which needs its origin. Anybody may have some run, and each change of it is another one: for other computers
+ * there are sixteen names too, so what is pasted into one board may read what another piece has stored in the browser, and nothing else.
  */
 export const codeHostOf = (id: string): string => (publicAddress ? nameOf(id, 1).replace('embed-', 'embed-c') : nameOf(id, 32));
 

@@ -19,7 +19,7 @@ export function giveFileKey(reply: FastifyReply, { service, credentials }: Calle
   );
 }
 
-/** Whether somebody who is signed in asks: their windows send it along where a request names nobody. It gives them no right there. */
+/** Whether the cookies of a request name a signed-in user. It gives them no right there: windows send them where a request names nobody. */
 export const hasFileKey = (service: Service, { cookie }: IncomingHttpHeaders): boolean => ownerOf(service, cookie) !== undefined;
 
 function ownerOf({ accounts }: Service, cookies = ''): UserRow | undefined {

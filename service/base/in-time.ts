@@ -5,8 +5,8 @@ import { Refusal } from '../Refusal.ts';
 const patience = 250;
 
 /**
- * For expressions that search what others wrote: a text can be made so that one of them takes hours, in which the service answers nobody.
- * The work is cut off anywhere, so it must change nothing.
+ * Runs a regular expression, or other work, with a time limit. What others wrote can make an expression take hours, in which the service
+ * answers nobody. The work is cut off anywhere, so it must change nothing.
  */
 export function inTime<Result>(work: () => Result): Result {
   try {

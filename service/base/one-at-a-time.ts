@@ -54,6 +54,6 @@ export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINI
 
 const reading = oneAtATime();
 
-/** For all that reads a picture of somebody else: an interlaced one of a megabyte needs more than a thousand times as much. */
+/** Reads pictures of other people one at a time: an interlaced one of a megabyte needs more than a thousand times as much memory. */
 export const withPicture = <Result>(user: { readonly username: string }, work: () => Promise<Result>): Promise<Result> =>
   reading(work, user.username);

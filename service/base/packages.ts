@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 
-/** Where a file of an installed package lies. Large files are read from there when they are asked for, and never built in. */
+/** The path of a file in an installed package. Large files are read from there when they are asked for, and never built in. */
 export const packageFile = (name: string): string => createRequire(import.meta.url).resolve(name);
 
 export const readJSON = async <Value>(path: string): Promise<Value> => JSON.parse(await readFile(path, 'utf8'));

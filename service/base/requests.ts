@@ -15,7 +15,10 @@ import { parseJSON } from './parse-json.ts';
 import { readForm } from './read-form.ts';
 import { notUnderstood } from './rights.ts';
 
-/** In bytes. Who is not signed in has little to say, but for what a public board shows to its visitors; files come by other ways than calls. */
+/**
+ * The largest body of a request, in bytes. Who is not signed in has little to say, but for visitors of a public board; files come by other
+ * ways than calls.
+ */
 export const largestBody = { signedIn: 64 * 2 ** 20, visitor: 4 * 2 ** 20, nobody: 64 * 2 ** 10 };
 const mostFields = 2000;
 const tooLarge = 'This request is too large.';

@@ -41,13 +41,13 @@ export const anybody = <Given, Result>(
   run: ({ service, caller, cookies }, given) => work(service, given, caller, cookies),
 });
 
-/** For every user. What it reaches of others it asks of `caller.project` or `caller.space`. */
+/** A call for every signed-in user. Whatever it reaches of others it asks of `caller.project` or `caller.space`. */
 export const signedIn = <Given, Result>(work: (caller: Caller, given: Given) => Answer<NoInfer<Result>>): Guarded<Given, Result> => ({
   right: { who: 'signedIn' },
   run: (asking, given) => work(callerOf(asking), given),
 });
 
-/** For who has at least this role in the project that the first `projectId` of the shape names. */
+/** A call for users with at least this role in the project that the first `projectId` of the shape names. */
 export const inProject = <Given, Result>(
   role: Role,
   work: (caller: Caller, project: ProjectRecord, given: Given) => Answer<NoInfer<Result>>,
@@ -73,7 +73,7 @@ export const inProjectOrPublic = <Given, Result>(
   },
 });
 
-/** For who has at least this role in the workspace that the first `spaceId` of the shape names. */
+/** A call for users with at least this role in the workspace that the first `spaceId` of the shape names. */
 export const inSpace = <Given, Result>(
   role: Role,
   work: (caller: Caller, space: AtelionRecord, given: Given) => Answer<NoInfer<Result>>,

@@ -4,7 +4,7 @@ import { Refusal } from '../Refusal.ts';
 /** No drawing, feed or page of the web nests deeper; a parser takes the square of the depth. */
 const deepest = 1000;
 
-/** For every parser that reads what others wrote: refuses markup that nests without end. */
+/** Guards a parser of markup that others wrote: it refuses elements that nest without end. */
 export function shallow<Handling extends Partial<Handler>>(handler: Handling): Handling {
   const { onopentag, onclosetag } = handler;
   let depth = 0;

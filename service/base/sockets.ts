@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream';
 import type { Server } from 'socket.io';
 import { largestBody } from './requests.ts';
 
-/** Until a connection is admitted it may send as little as a request without a proof. */
+/** Limits how much a connection may send before it is admitted: as little as a request without a proof. */
 export function limitStrangers(server: Server): void {
   const admitted = new WeakSet<Line>();
   server.on('connection', ({ request }) => admitted.add(request.socket));

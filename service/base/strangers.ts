@@ -180,12 +180,14 @@ const shares = new Map(groups.flatMap(({ most, names }) => names.map((name) => [
 /** How many requests of this name a network may send within a minute. */
 export const shareOf = (name: string): number => shares.get(name) ?? 0;
 
-/** All names that stand here. */
+/** The names of the requests that are open to strangers. */
 export const openToStrangers: readonly string[] = [...shares.keys()];
 
-/** Within ten minutes, by all strangers of a network and at all accounts together: a class may sit there, of whom each is wrong twice. */
+/**
+ * The most wrong guesses of a network's strangers within ten minutes, at all accounts: a class may sit there, of whom each is wrong twice.
+ */
 export const mostWrongGuesses = 60;
-/** Within a minute, of all that needs an account, or does not exist. */
+/** The most refused requests within a minute, of all that needs an account, or does not exist. */
 export const mostRefusals = 6000;
-/** Within a minute, to the rooms, notices and meetings of members. Who does not sign in there is cut off before the next one. */
+/** The most connections within a minute to the rooms, notices and meetings of members. Who does not sign in is cut off before the next. */
 export const mostSockets = 600;

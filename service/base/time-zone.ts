@@ -17,7 +17,7 @@ export const dayOf = (moment: Date): string => moment.toLocaleDateString('sv', {
 export const timeOf = (moment: Date): string =>
   moment.toLocaleTimeString('sv', { timeZone: timeZone(), hour: '2-digit', minute: '2-digit' });
 
-/** When the clocks there show this. */
+/** The moment at which the clocks of the time zone show this day and time. */
 export function momentAt(day: string, time: string): Date {
   const clock = Date.parse(`${day}T${time}Z`);
   return new Date(clock - (clockOffset(timeZone(), clock) ?? 0));

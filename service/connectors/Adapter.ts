@@ -4,7 +4,7 @@ import type { ItemField } from '#contract/automations/mapping.ts';
 import { type AppTrigger, type Connector, MaybeSent, type News, type ReadItem, type Reading, type Sending } from '../automations/apps.ts';
 import { ToolUnreachable } from '../managers/outside-tools/Adapter.ts';
 
-/** Does what must not be done twice. */
+/** Awaits something that must not be sent twice. When the connection is lost, the refusal says that it may have arrived. */
 export async function once<Answer>(work: Promise<Answer>): Promise<Answer> {
   try {
     return await work;

@@ -5,7 +5,7 @@ import { mail } from './mail/mail.ts';
 import { notion } from './notion.ts';
 import { slack } from './slack.ts';
 
-/** In the order in which people see them. */
+/** The apps that can be connected, in the order in which people see them. */
 export const adapters: readonly Adapter[] = [mail, slack, notion, calendar, github];
 
 export const categories = [

@@ -8,7 +8,7 @@ export interface GitHubSignIn {
   readonly token: string;
 }
 
-/** As a window lists it. */
+/** A GitHub repository as a window lists it. */
 export interface GitHubRepository {
   readonly fullName: string;
   readonly isPrivate: boolean;
@@ -117,7 +117,7 @@ export const github: Adapter<GitHubSignIn> = {
 export const isRepository = (name: string): boolean =>
   /^[\w.-]+\/[\w.-]+$/.test(name) && !name.split('/').some((part) => /^\.+$/.test(part));
 
-/** Those that the user may read, the latest first. */
+/** The repositories that the user may read, the latest first. */
 export async function repositoriesOf(signIn: GitHubSignIn): Promise<GitHubRepository[]> {
   interface Answer {
     readonly full_name: string;

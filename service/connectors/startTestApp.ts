@@ -7,7 +7,7 @@ interface Asked {
   readonly body: Record<string, unknown>;
 }
 
-/** For tests: the interface of an app on this machine. Without an answer a path is unknown there. */
+/** Starts a test server with the interface of an app. Without an answer a path is unknown there. */
 export async function startTestApp(
   token: string,
   refusal: { status: number; answer: object },

@@ -34,7 +34,7 @@ export default {
   },
 } satisfies Manager;
 
-/** Its items and their files go to the heir's company with it. */
+/** Hands a workspace over to an heir. Its items and their files go to the heir's company with it. */
 export async function handOver(service: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): Promise<void> {
   const { database, spaces, files, rooms } = service;
   const { id } = space;

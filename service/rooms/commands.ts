@@ -22,7 +22,7 @@ export const command = <Fields>(role: Role, shape: z.ZodType<Fields>, take: Room
   take,
 });
 
-/** Goes to the others in the room as it is. */
+/** A command of a room that goes to the others as it is. */
 export const relayed = (role: Role, shape: z.ZodType): RoomCommand =>
   command(role, shape, (rooms, socket, message) => void rooms.relay(socket, message));
 

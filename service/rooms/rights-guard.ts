@@ -18,7 +18,7 @@ const owners: Record<string, string> = {
 const outside = 'NOT EXISTS (SELECT 1 FROM temp.rightsChange)';
 const refuse = "BEGIN SELECT RAISE(ABORT, 'Only Rooms.changeRights takes rights away: whoever writes there finishes first.'); END";
 
-/** From now on the database refuses to take a right away outside `changingRights`, whoever tries. */
+/** Guards the rights in the database: from now on it refuses to take one away outside `changingRights`, whoever tries. */
 export function guardRights(database: Database): void {
   database.run('CREATE TEMP TABLE rightsChange (isUnderWay INTEGER)');
   for (const [table, columns] of Object.entries(rights))
@@ -29,7 +29,7 @@ export function guardRights(database: Database): void {
     );
 }
 
-/** All of `change` happens or nothing. */
+/** Runs a change that may take rights away: all of `change` happens or nothing. */
 export const changingRights = <Result>(database: Database, change: () => Result): Result =>
   database.transaction(() => {
     database.run('INSERT INTO temp.rightsChange VALUES (1)');

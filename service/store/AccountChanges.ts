@@ -33,7 +33,7 @@ export class AccountChanges {
   }
 }
 
-/** For the first tables, whose columns are no `userColumn`. */
+/** The triggers that let the first tables follow their accounts. Their columns are no `userColumn`. */
 export const accountChangeTables: Tables = {
   'memberships follow their account': `
     CREATE TRIGGER accountRenamed AFTER UPDATE OF username ON users BEGIN

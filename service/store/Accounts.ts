@@ -414,5 +414,5 @@ export const accountTables: Tables = {
     END;`,
 };
 
-/** After damage: no account is without its team. */
+/** The repair of accounts after damage: none is without its team. */
 export const accountRepairs = ['INSERT OR IGNORE INTO companies (id, owner) SELECT company, username FROM users ORDER BY createDate'];

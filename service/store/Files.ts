@@ -28,15 +28,15 @@ export interface StoredFile {
   read(range?: { start: number; end: number }): Readable;
 }
 
-/** Where the addresses that pages form look for the files of a project. */
+/** The folder of a project's files, as the addresses that pages form name it. */
 export const projectFolder = ({ company, id }: Pick<ProjectRecord, 'company' | 'id'>): string =>
   `app/lattico/company/${company}/projects/${id}`;
 
-/** Where the addresses that pages form look for the cover and icon of a workspace. */
+/** The folder of a workspace's cover and icon, as the addresses that pages form name it. */
 export const spaceFolder = ({ clientid, id }: Pick<AtelionRecord, 'clientid' | 'id'>): string =>
   `app/lattico/company/${clientid}/space/${id}`;
 
-/** What is needed once, and by its sender alone. */
+/** The path of a file that is needed once, and by its sender alone. */
 export const passingFile = (id: string): string => `deleted/${id}`;
 
 /**

@@ -17,8 +17,8 @@ export async function hashPassword(password: string, guest: unknown = Symbol()):
 }
 
 /**
- * Without a hash it takes as long and says no, so that time does not tell whether an account exists. A guest who is known does not wait for
- * strangers.
+ * Checks a password. Without a hash it takes as long and says no, so that time does not tell whether an account exists. A guest who is
+ * known does not wait for strangers.
  */
 export async function isPassword(
   password: string,
@@ -44,9 +44,9 @@ export function readKeyFile(file: string): Buffer {
 
 export const createCode = (): string => String(randomInt(1_000_000)).padStart(6, '0');
 
-/** Without letters that look like digits. */
+/** Creates a recovery code, without letters that look like digits. */
 export const createRecoveryCode = (): string =>
   Array.from(randomBytes(12), (byte, index) => (index % 4 || !index ? '' : '-') + 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'[byte % 32]).join('');
 
-/** For random secrets only: a password needs `hashPassword`. */
+/** Hashes a random secret. A password needs `hashPassword`. */
 export const hashSecret = (secret: string): string => createHash('sha256').update(secret).digest('base64url');

@@ -14,7 +14,7 @@ export interface SignedBuild {
 /** Runs a program of macOS and answers its output. */
 export type Run = (program: string, options: string[]) => Promise<string>;
 
-/** Has Apple notarize the signed application. Any failure fails the build: macOS would refuse to open the result. @public */
+/** Lets Apple notarize the signed application. Any failure fails the build: macOS would refuse to open the result. @public */
 export async function afterSignHook(build: SignedBuild, run: Run = runProgram, env = process.env): Promise<void> {
   console.log('afterSign hook triggered', build);
   const appPath = join(build.appOutDir, `${build.packager.appInfo.productFilename}.app`);

@@ -8,7 +8,7 @@ import { digestOfFile, isFile } from '../disk.ts';
 import { PACK_META_FILE } from '../pack-store.ts';
 import { stop } from './command-line.ts';
 
-/** Has `makensis` put a bundle and a Node for Windows into an installer, and answers what the feed must say of it. */
+/** Makes an installer of a bundle and a Node for Windows with `makensis`, and answers what the feed must say of it. */
 export async function makeInstaller(
   bundle: string,
   node: string,

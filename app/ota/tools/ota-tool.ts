@@ -13,7 +13,7 @@ import { type Options, parseArgs, stop, textOf, versionOption } from './command-
 import { makeInstaller } from './make-installer.ts';
 import { collect } from './pack-files.ts';
 
-/** Where the tool runs. */
+/** The folders and the key with which the pack tool works. */
 export interface Workshop {
   home: string;
   /** The folder of the built application. */

@@ -24,7 +24,7 @@ export type Grants = Readonly<Record<string, Given>>;
 /** What somebody has allowed counts for them alone: an application acts in the name of whoever uses it. */
 export const grantKey = (name: Grant, user: string): string => `${name}:${user}`;
 
-/** As the tile stores them. What cannot be read allows nothing. */
+/** Reads the permissions that a tile stores for its application. A text that cannot be read allows nothing. */
 export function readGrants(text: string): Grants {
   try {
     const value: unknown = JSON.parse(text);

@@ -72,7 +72,7 @@ export interface EmbedRequest {
   readonly data?: object;
 }
 
-/** By its `cmd`, what the application says. `gesture` is its word that the user has just pressed something in it. */
+/** What an application says to its window, by `cmd`. `gesture` tells that the user has just pressed something in it. */
 export interface FromApplication {
   ready: object;
   painted: object;
@@ -99,7 +99,7 @@ export interface FromApplication {
   key: Pick<KeyboardEventInit, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 }
 
-/** By its `cmd`, what the window says. */
+/** What a window says to its application, by `cmd`. */
 export interface ToApplication {
   /** Answers "ready". */
   start: People & {

@@ -86,7 +86,7 @@ const sorted = <Value>(fields: Readonly<Record<string, Value>>): Record<string, 
 const undoer = crypto.randomUUID().slice(0, 8);
 
 /**
- * `present` with what was changed from `before` to `after`. Of the state each key has its newest write, so that a save which crosses
+ * Applies to `present` what was changed from `before` to `after`. Of the state each key has its newest write, so that a save which crosses
  * another one, or an answer of the AI, brings nothing old back. An undo counts as new writes.
  */
 export function mergeArtifacts(before: string, after: string, present: string, isUndo = false): string {
@@ -104,7 +104,7 @@ function mergeStates(old: Snapshot, changed: Snapshot, current: Snapshot, isUndo
   return isAlike(old.state, changed.state) ? current : { state: changed.state, stateVers: {} };
 }
 
-/** Where the page of an application is, below the address of the service; empty when there is none. */
+/** The path of an application's page, below the address of the service; empty when there is none. */
 export function codePath({ source, libId = '', version, entry, token, path, cid, rev }: ArtifactPointer): string {
   if (source === 'library')
     return libId && version && entry && token ? `artifact-lib/${joined(libId, version, entry)}?t=${encodeURIComponent(token)}` : '';
@@ -113,7 +113,7 @@ export function codePath({ source, libId = '', version, entry, token, path, cid,
   return `artifact/${at}?t=${encodeURIComponent(token)}${version ? '' : `&r=${encodeURIComponent(rev || 0)}`}`;
 }
 
-/** Where the data of an application are, below the address of the service; empty when there are none. */
+/** The path of an application's data, below the address of the service; empty when there are none. */
 export function dataPath({ source, libId = '', version, token, path, cid, dataRev, dataToken, hasData }: ArtifactPointer): string {
   const own = (token: string) => `artifact/${joined(cid, 'data.json')}?t=${encodeURIComponent(token)}&r=${encodeURIComponent(dataRev)}`;
   if (source !== 'library') return path && token && !version && dataRev ? own(token) : '';

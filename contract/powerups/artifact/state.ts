@@ -23,7 +23,7 @@ export interface Delta {
   readonly d: readonly string[];
 }
 
-/** Below 0 when `one` is older. A missing version is older than any. */
+/** Compares two versions of a key: below 0 when `one` is older. A missing version is older than any. */
 export function compareVersions(one: Version | undefined, other: Version | undefined): number {
   if (!one || !other) return Number(Boolean(one)) - Number(Boolean(other));
   const [count, writer, isLive] = one;
@@ -39,7 +39,7 @@ export const isAlike = (one: unknown, other: unknown): boolean => one === other 
 export const lastCount = (...all: readonly (Versions | undefined)[]): number =>
   Math.max(0, ...all.flatMap((versions = {}) => Object.values(versions).map(([count]) => count)));
 
-/** Of each key the newer write. Of equal ones `incoming` stands. */
+/** Merges two snapshots by taking the newer write of each key. Of equal ones `incoming` stands. */
 export function mergeSnapshots(held: Snapshot, incoming: Snapshot): Snapshot {
   const [{ stateVers: own = {} }, { stateVers: theirs = {} }] = [held, incoming];
   const kept = new Set([...keysOf(held)].filter((key) => compareVersions(theirs[key], own[key]) < 0));

@@ -253,7 +253,7 @@ export const noteColor = ({ c, col }: Pick<Sticky, 'c' | 'col'>): string =>
 
 export const alignOf = ({ align, type }: Field): Align => align ?? (type === 'number' ? 'right' : 'left');
 
-/** Nothing stays of an empty cell, nor of a style without anything in it. */
+/** Sets the value of a cell. An empty value, and a style without anything in it, leaves nothing behind. */
 export function setValue(row: Row, fieldId: string, value: Value | null | undefined): void {
   if (isEmpty(value)) delete row.cells[fieldId];
   else row.cells[fieldId] = value as Value;

@@ -4,7 +4,9 @@ import { type BoardTable, type Field, isEmpty, type MediaItem, type Row, readTab
 /** A cell while changes of several people are merged: a text by its words, and of a list each item by its id. */
 type Merged = Readonly<Record<string, unknown>> | readonly object[] | unknown;
 
-/** For two who write at once. A cell of words or of a list is there also while it is empty, so that both can begin it. */
+/**
+ * Prepares a table for merging two people's changes. Cells of words or lists exist also while they are empty, so that both can begin one.
+ */
 export function forMerging(stored: unknown): unknown {
   const table = readTable(structuredClone(stored));
   const rows = table.rows.map((row) => {
@@ -33,7 +35,7 @@ function mergedValue(row: Row, field: Field): Merged {
   });
 }
 
-/** The way back. */
+/** Turns a merged table back into the form in which it is stored. */
 export function asStored(merged: unknown): unknown {
   const { rows, ...table } = merged as Omit<BoardTable, 'rows'> & {
     rows: readonly (Omit<Row, 'cells'> & { cells: Record<string, Merged> })[];

@@ -18,7 +18,7 @@ export type TableOp = (
   readonly rows?: readonly string[];
 };
 
-/** So many pictures are drawn in one go. */
+/** The most pictures that the AI draws for a table at one time. */
 export const mostPictures = 5;
 /** As many as a prompt for another program has of a table. */
 const mostRows = 30;
@@ -28,7 +28,7 @@ export const cellKey = (rowId: string, fieldId: string): string => `${rowId} ${f
 /** Whether the AI can write in such a field: it knows no people, and gives no votes. */
 export const isFillable = ({ type }: Pick<Field, 'type'>): boolean => !/^(?:votes|icon|person)$/.test(type);
 
-/** Whether filling it means to draw pictures. */
+/** Whether the AI draws pictures to fill such a field. */
 export const isOfPictures = ({ type }: Pick<Field, 'type'>): boolean => type === 'media';
 
 /** The rows in which something stands: there the AI has something to go by. In an empty table these are all. */

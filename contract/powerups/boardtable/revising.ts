@@ -10,7 +10,7 @@ export interface RevisedSpec extends TableSpec {
   readonly from: { readonly fields: readonly From[]; readonly rows: readonly From[] };
 }
 
-/** Nothing where an answer does not say what it was before. */
+/** Reads a revised table from an answer of the AI. Undefined where the answer does not say what the table was before. */
 export function readRevised(given: unknown): RevisedSpec | undefined {
   const spec = readSpec(given);
   const { from } = Object(typeof given === 'string' && spec ? JSON.parse(given) : given);

@@ -159,7 +159,7 @@ interface Writing {
   readonly onlyEmpty?: boolean | undefined;
 }
 
-/** False where nothing was written. */
+/** Writes a value of the AI's table description into a cell. False where nothing was written. */
 export function setCellFromSpec(row: Row, field: Field, given: unknown, { onlyEmpty = false, people }: Writing = {}): boolean {
   if (onlyEmpty && !isEmpty(row.cells[field.id])) return false;
   const { value, style } = cellFromSpec(given);
@@ -212,7 +212,7 @@ export function tableFromSpec({ style, fields, rows }: TableSpec, people: readon
   return readTable({ v: 1, cols, rows: made, style: { ...plainStyle, ...style } });
 }
 
-/** Whether a text that is written there stays. Who works on the board, only a window knows. */
+/** Whether a text that the AI writes into such a field is kept. A name always is: who works on the board, only a window knows. */
 export const isKeptIn = (field: FieldSpec, text: string): boolean =>
   !text.trim() || /^(?:person|checkbox)$/.test(field.type ?? '') || valueFromSpec(text, fieldFromSpec(field)) !== undefined;
 

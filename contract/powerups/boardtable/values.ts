@@ -178,7 +178,7 @@ function writerFor<Value>(key: string, make: () => Writer<Value>): Writer<Value>
   return known;
 }
 
-/** In the language of the user; the year where it is another one than now. */
+/** A date in the language of the user, with the year where it is not the current one. */
 export function formatDate(day: string, form: DateFormat | undefined = 'short'): string {
   if (!day || form === 'iso') return day;
   const date = new Date(`${day}T00:00:00`);

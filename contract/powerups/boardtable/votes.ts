@@ -21,7 +21,7 @@ const fieldOf = ({ cols, rows }: BoardTable, key: string) => {
   return row && { field, row };
 };
 
-/** Of a vote that is one too many: how many there may be. */
+/** The vote limit of a field, when this vote would exceed it; undefined otherwise. */
 export function limitFor(text: string, { by, key, isWithdrawn }: Vote): number | undefined {
   const table = readTable(tableForm.read(text));
   const cell = fieldOf(table, key);

@@ -75,7 +75,7 @@ export type Operation = { readonly o: string; readonly id: string; readonly seq:
 
 type Given = Readonly<Record<string, unknown>>;
 
-/** These make somebody the host. */
+/** Whether an operation makes somebody the host of the session. */
 export const isTakeOver = ({ o }: { readonly o?: unknown }): boolean => o === 'start' || o === 'host';
 
 const changes: { readonly [Name in OperationName]: (session: Session, given: Given, id: string) => void } = {

@@ -134,7 +134,10 @@ export function readParticipant(value: unknown): Participant {
   return { key: wordOf(key), name: wordOf(name).slice(0, 80), color: isColor ? color : usualColor };
 }
 
-/** It is told to the agent with each prompt, and whoever allows the prompt reads little more than the label. */
+/**
+ * Reads a component that a prompt mentions. Its texts are short and on one line: the agent reads them, and whoever allows the prompt sees
+ * little more than the label.
+ */
 export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): BoardItem => ({
   cid: lineOf(cid),
   label: lineOf(label),
@@ -190,7 +193,7 @@ const itemFields: { readonly [Kind in Item['k']]: (given: Record<string, unknown
   error: ({ text, fatal }) => ({ text: wordOf(text), fatal: fatal === true }),
 };
 
-/** Nothing for a kind that this version does not know. */
+/** Reads an item of a session; undefined for a kind that this version does not know. */
 export function readItem(given: Record<string, unknown>): Item | undefined {
   const { id, k } = given;
   if (typeof id !== 'string' || typeof k !== 'string' || !Object.hasOwn(itemFields, k)) return undefined;
@@ -200,7 +203,7 @@ export function readItem(given: Record<string, unknown>): Item | undefined {
 export const textsOf = (record: Readonly<Record<string, unknown>>): Record<string, string> =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, String(value)]));
 
-/** Nothing for what is no session. */
+/** Reads a session; undefined for a value that is none. */
 export function readSession(value: unknown): Session | undefined {
   if (!isRecord(value) || !Array.isArray(value.items)) return undefined;
   const { mode, status, host, repo, claudeSessionId, last, taken, commands } = value;
@@ -222,7 +225,7 @@ export function readSession(value: unknown): Session | undefined {
   };
 }
 
-/** From the stored text. */
+/** Reads a session from the text that its component stores; undefined for a text that is none. */
 export function decodeSession(text: string): Session | undefined {
   try {
     return readSession(decodeDocument(text));

@@ -1,6 +1,6 @@
 import type { ElementOf } from './elements.ts';
 
-/** In the units of its page. */
+/** A rectangle in the units of its page. */
 export interface Rect {
   x: number;
   y: number;

@@ -23,7 +23,7 @@ export interface Pattern {
 export type Fill = string | Gradient | Pattern;
 
 export type PatternKind = keyof typeof PATTERNS;
-/** With the names that users see. */
+/** The patterns that can fill an element, with the names that users see. */
 export const PATTERNS = { dots: 'Dots', grid: 'Grid', diagonal: 'Diagonal', paper: 'Paper' } as const;
 
 const [digits, gap] = [String.raw`[+-]?(?:\d*\.)?\d+%?`, String.raw`\s*`];
@@ -117,7 +117,7 @@ export function luminanceOf(color: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** From 1 to 21, as the guidelines for accessible pages have it. */
+/** The contrast ratio of two colours, from 1 to 21, as the guidelines for accessible pages define it. */
 export function contrast(one: string, other: string): number {
   const [dark = 0, bright = 0] = [luminanceOf(one), luminanceOf(other)].sort((a, b) => a - b);
   return (bright + 0.05) / (dark + 0.05);

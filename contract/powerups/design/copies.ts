@@ -2,7 +2,7 @@ import type { DesignDocument } from './document.ts';
 import { cleanEl, type DesignElement } from './elements.ts';
 import { guid } from './ids.ts';
 
-/** No two elements of a document have the same one. */
+/** The ids that are taken in a design: no two elements have the same one. */
 export const takenIds = ({ pages }: DesignDocument): Set<string> => new Set(pages.flatMap(({ els }) => els.map(({ id }) => id)));
 
 /**

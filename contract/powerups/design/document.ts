@@ -23,7 +23,7 @@ import {
 
 export const MAX_PAGES = 50;
 
-/** Its elements lie from back to front, in units of its own. */
+/** A page of a design. Its elements lie from back to front, in units of its own. */
 export interface DesignPage {
   id: string;
   w: number;

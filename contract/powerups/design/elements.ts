@@ -29,7 +29,7 @@ const length = (initial: number) => amount(initial, 1, 100_000);
 const address = (value: unknown) => (typeof value === 'string' ? value.trim().slice(0, 2000).trimEnd() || undefined : undefined);
 const dashes = someOf(['dashed', 'dotted']);
 
-/** Those of uploaded fonts are the names of their files. */
+/** The form of a font's name. Uploaded fonts are named after their files. */
 export const FONT_NAME: RegExp = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N} _.,+&()[\]'!@#~-]{0,119}$/u;
 const font = (value: unknown) => (typeof value === 'string' && FONT_NAME.test(value.trim()) ? value.trim() : 'Inter');
 

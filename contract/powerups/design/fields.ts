@@ -26,7 +26,7 @@ export function readNumber(value: unknown): number | undefined {
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
-/** Never -0, which JSON does not keep. */
+/** Rounds a number, and never to -0, which JSON does not keep. */
 export function rounded(number: number, digits = 2): number {
   const parts = digits === 2 ? 100 : 10 ** digits;
   return Math.round(number * parts) / parts + 0;
@@ -37,7 +37,7 @@ export const amount =
   (value: unknown): number =>
     rounded(clamp(readNumber(value) ?? initial, least, most), digits);
 
-/** One that may be missing, and is when it has the value `unless`. */
+/** Reads a number that may be missing, and is left out when it has the value `unless`. */
 export const someAmount =
   (least: number, most: number, unless?: number, digits = 2) =>
   (value: unknown): number | undefined => {

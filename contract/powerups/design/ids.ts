@@ -5,7 +5,7 @@ export function guid(): string {
   return id.slice(0, 8) + id.slice(9, 13);
 }
 
-/** Whether it can be a part of an id in SVG, and stand in a selector. */
+/** Whether a value can be part of an SVG id, and stand in a selector. */
 export const safeId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,64}$/.test(id);
 
 /** The empty text for what is no id. */

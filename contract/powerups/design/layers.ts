@@ -34,7 +34,7 @@ export function labelsOf(els: readonly DesignElement[]): ReadonlyMap<DesignEleme
   );
 }
 
-/** Where an element comes to lie. */
+/** The new position, size and angle of an element. */
 export interface Placement {
   readonly id: string;
   readonly x: number;
@@ -196,7 +196,7 @@ function insert(page: DesignPage, added: readonly DesignElement[], above?: strin
   return added.map(({ id }) => id);
 }
 
-/** Where it was last drawn. */
+/** Detaches a connector from the elements that it joins; it stays where it was last drawn. */
 export function setFree(line: ElementOf<'line'>, page: DesignPage): void {
   routeConnector(line, page);
   delete line.from;

@@ -4,7 +4,7 @@ import { rounded } from './fields.ts';
 
 type Line = Pick<ElementOf<'line'>, 'w' | 'sw' | 'style' | 'bend' | 'cap1' | 'cap2'>;
 
-/** With the names that users see. */
+/** The forms of lines, with the names that users see. */
 export const LINE_STYLES = { straight: 'Straight', curve: 'Curve', elbow: 'Elbow', wave: 'Wave', zigzag: 'Zigzag' } as const;
 
 /** How long the head of an arrow is. */

@@ -45,7 +45,7 @@ export function runsOf(text: string): Run[] {
   return runs;
 }
 
-/** Of a text whose marks could go on in the next paragraph: there they close at its end now, and open anew. */
+/** Closes the marks of a text at the end of each paragraph and opens them again in the next one. */
 export function marksByParagraph(text: string): string {
   if (!text.includes('\n')) return text;
   const pairs = pairsOf(text, marksIn(text), true);

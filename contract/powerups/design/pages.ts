@@ -17,7 +17,7 @@ export const beforeFirst = (document: DesignDocument): DesignDocument => ({
   pages: document.pages.filter(({ id }) => id === firstPage).map((page) => ({ ...page, els: [] })),
 });
 
-/** Whether the design can take so many more pages. */
+/** The path of a design version in the folder of its item. */
 export const pageRoom = ({ pages, rest = [] }: DesignDocument, more = 1): boolean => pages.length + rest.length + more <= MAX_PAGES;
 
 interface PageSize {
@@ -156,7 +156,7 @@ function notePreset(document: DesignDocument, key?: string): void {
   else delete document.preset;
 }
 
-/** With ids of its own, down to what this version does not know. */
+/** Copies a page. The copy has ids of its own, also for elements that this version does not know. */
 export function copyPage({ unknown, ...page }: DesignPage, taken: Set<string>): DesignPage {
   return {
     ...structuredClone(page),

@@ -7,7 +7,7 @@ export interface QRMatrix {
   mfor: string;
 }
 
-/** Nothing for a text that is empty or too long for a code. */
+/** Encodes a text as a QR code. Undefined for one that is empty or too long. */
 export function encodeQr(data: string): QRMatrix | undefined {
   if (!data) return undefined;
   try {

@@ -34,7 +34,7 @@ export const ANIM = {
 } as const satisfies Record<string, readonly string[]>;
 
 export const CAPTION_STYLES = ['band', 'highlight', 'pop'] as const;
-/** Those who can read a text aloud; the first unless the user chooses. */
+/** The voices that can read a text aloud. Unless the user chooses, it is the first one. */
 export const VOICES = ['anna', 'ben', 'clara', 'david', 'emma', 'frank'] as const;
 
 const CAMERA_MOVES = ['push-in', 'push-out', 'pan-left', 'pan-right'] as const;

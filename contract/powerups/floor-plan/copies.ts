@@ -17,7 +17,7 @@ export interface PlanCopies {
   readonly assets: Readonly<Record<string, Stamp>>;
 }
 
-/** Several things are a group, in the order of `ids`; no room is ever a part of one. Nothing when all of them are gone. */
+/** Copies things of a plan. Several are a group, in the order of `ids`, and contain no room. Undefined when all of them are gone. */
 export function copyOf(plan: FloorPlan, ids: readonly string[]): PlanCopies | undefined {
   const [first, other] = ids;
   const room = other === undefined && plan.rooms.find(({ id }) => id === first);

@@ -81,7 +81,7 @@ export function readFloorPlan(value: unknown): FloorPlan {
   return { ...plan, ...(area && { frame: area }), ...(stamps.length > 0 && { assets: Object.fromEntries(stamps) }) };
 }
 
-/** As it is stored: nothing that goes without saying, and the stamps that are in use. */
+/** The stored form of a plan: without defaults, and with the stamps that are in use. */
 export function storedFloorPlan(plan: FloorPlan): Record<string, unknown> {
   const { rooms, items, labels, frame, assets: _assets, ...rest } = plan;
   const used = [...new Set(items.map(({ asset }) => asset))].flatMap((key) => stampOf(plan, key) ?? []);
@@ -121,7 +121,7 @@ export const floorPlanForm: DocumentForm = {
 /** Whether every stamp in use has its entry, so that the plan can be drawn without the library. */
 export const isSelfContained = (plan: FloorPlan): boolean => plan.items.every(({ asset }) => stampOf(plan, asset) !== undefined);
 
-/** Nothing stands in it. */
+/** Whether a plan is empty. */
 export const isBlank = ({ rooms, items, labels }: FloorPlan): boolean => rooms.length + items.length + labels.length === 0;
 
 /**

@@ -29,10 +29,10 @@ export const wallsOf = ({ x, y, w, h }: Readonly<Rect>): readonly Wall[] => [
   { axis: 'v', pos: x + w, from: y, to: y + h },
 ];
 
-/** Each room has its own: a wall that two rooms share is there twice. */
+/** The walls of all rooms. A wall that two rooms share is there twice. */
 export const walls = ({ rooms }: Pick<FloorPlan, 'rooms'>): readonly Wall[] => rooms.flatMap(wallsOf);
 
-/** Of walls that are equally near, the first one. */
+/** Finds the wall that is nearest to a point, within a limit. Of equally near ones it is the first. */
 export function nearestWall(plan: Pick<FloorPlan, 'rooms'>, { x, y }: Place, limit = WALL_REACH): Wall | undefined {
   let [nearest, least]: [Wall | undefined, number] = [undefined, limit];
   for (const wall of walls(plan)) {
@@ -50,7 +50,7 @@ export function openingOnWall(wall: Wall, { x, y }: Place, length: number): Pick
   return wall.axis === 'h' ? { x: start, y: wall.pos, r: 0 } : { x: wall.pos, y: start, r: 90 };
 }
 
-/** Where a stamp comes to stand that is let go at this point. Nothing for a door or window that is far from all walls. */
+/** The position of a stamp that is dropped at this point. Undefined for a door or window that is far from all walls. */
 export function stampPlace(plan: Pick<FloorPlan, 'rooms'>, { key, w, h }: Pick<Stamp, 'key' | 'w' | 'h'>, at: Place) {
   if (!isOpening(key)) return { x: snap(at.x - w / 2), y: snap(at.y - h / 2), r: 0 };
   const wall = nearestWall(plan, at);
@@ -96,7 +96,7 @@ export const roomAt = ({ rooms }: Pick<FloorPlan, 'rooms'>, at: Place): Room | u
 
 const slack = 0.01;
 
-/** On which wall of the room a door or window stands. */
+/** The side of the room on which a door or window stands. */
 export function openingEdge(plan: Pick<FloorPlan, 'assets'>, item: Item, room: Readonly<Rect>): 'n' | 's' | 'w' | 'e' | undefined {
   const half = itemSize(plan, item).w / 2;
   const isIn = (at: number, from: number, length: number) => at >= from - slack && at <= from + length + slack;

@@ -1,4 +1,4 @@
-/** So many a plan may hold. */
+/** The largest number of rooms in a plan. */
 export const MAX_ROOMS = 100;
 export const MAX_ITEMS = 600;
 export const MAX_LABELS = 200;

@@ -18,5 +18,5 @@ export const ROOM_TYPES = [
 
 export type RoomType = (typeof ROOM_TYPES)[number];
 
-/** Of a type that is not listed, the last one, which is for all others. */
+/** The type of a room by its id. An unknown id gets the last type, which is for all others. */
 export const roomType = (id: unknown): RoomType => ROOM_TYPES.find((type) => type.id === id) ?? (ROOM_TYPES.at(-1) as RoomType);

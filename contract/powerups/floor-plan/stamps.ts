@@ -46,7 +46,7 @@ export const keepsRatio = (plan: Stamped, key: string): boolean => isHinged(key)
 /** Of a stamp without an entry. */
 const unknownSize = { w: 2, h: 2 };
 
-/** Its own size, or else that of its stamp. */
+/** The size of an item: its own, or else that of its stamp. */
 export function itemSize(plan: Stamped, { asset, w, h }: Pick<Item, 'asset' | 'w' | 'h'>): { readonly w: number; readonly h: number } {
   const stamp = stampOf(plan, asset) ?? unknownSize;
   const width = w ?? stamp.w;

@@ -1,6 +1,6 @@
 import { clamp } from '../../clamp.ts';
 
-/** Where formulas get chance from: `rand` is even from 0 to 1, `randn` normal around 0. */
+/** The source of random numbers for formulas: `rand` is even from 0 to 1, `randn` normal around 0. */
 export interface Chance {
   rand(): number;
   randn(): number;
@@ -24,7 +24,7 @@ const of = (form: string, says: string, takes: number | readonly [number, number
 
 const simple = (form: string, says: string, work: (value: number) => number) => of(form, says, 1, ([value = 0]) => work(value));
 
-/** All that a formula may call. */
+/** The functions that a formula can call. */
 export const functions: Readonly<Record<string, FormulaFunction>> = {
   min: of('min(a, b, …)', 'the smallest', [1, 50], (values) => Math.min(...values)),
   max: of('max(a, b, …)', 'the largest', [1, 50], (values) => Math.max(...values)),
@@ -54,7 +54,7 @@ export const functions: Readonly<Record<string, FormulaFunction>> = {
   chance: of('chance(p)', '1 with this probability, else 0', 1, ([probability = 0], { rand }) => Number(rand() < probability)),
 };
 
-/** For whoever writes formulas. */
+/** All functions with their descriptions, for people and models that write formulas. */
 export const functionList: string = Object.values(functions)
   .map(({ form, says }) => `${form} ${says}`)
   .join('; ');

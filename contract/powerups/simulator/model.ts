@@ -22,7 +22,7 @@ export interface Parameter {
   readonly group?: string;
 }
 
-/** Goes on from step to step. */
+/** A variable whose value goes on from step to step. */
 export interface StateVariable {
   readonly id: string;
   readonly label?: string;
@@ -105,7 +105,7 @@ export interface Model {
   readonly layout: { readonly columns?: unknown; readonly controls?: unknown };
 }
 
-/** So that one move of a control is drawn at once. */
+/** The largest numbers of a simulation's parts. They keep it fast enough to be drawn anew with each move of a control. */
 export const most = { parameters: 60, state: 200, rules: 200, derived: 200, views: 40 } as const;
 export const mostSteps = 2000;
 const firstSteps = 24;

@@ -58,7 +58,7 @@ export function paramValues({ parameters }: Pick<Model, 'parameters'>, overrides
   return values;
 }
 
-/** Throws where a formula cannot be read. */
+/** Compiles the formulas of a model. Throws where one cannot be read. */
 export function compileSpec({ parameters, state, rules, derived }: Model): Compiled {
   const names = new Set(['t', ...[...parameters, ...state, ...derived].map(({ id }) => id)]);
   const places = new Map(Array.from(names, (name, place) => [name, place]));

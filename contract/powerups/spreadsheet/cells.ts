@@ -19,7 +19,7 @@ export function getColumnIndex(name: string): number {
 
 export const getCellId = (row: number, col: number): string => getColumnName(col) + (row + 1);
 
-/** Nothing for what names no cell. */
+/** Reads the name of a cell, as "B12". Undefined for a text that names none. */
 export function parseCellId(id: string): Place | undefined {
   const [, name, row] = /^([A-Z]+)([1-9]\d*)$/.exec(id) ?? [];
   return name && row ? { row: Number(row) - 1, col: getColumnIndex(name) } : undefined;

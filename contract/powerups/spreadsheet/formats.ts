@@ -33,7 +33,7 @@ export function extractNumericValue(value: CellValue, format: CellFormat): numbe
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** As other programs copy numbers: with the sign of a currency or of percents, and marks between the thousands. Formulas count with them. */
+/** Whether a text is a number as other programs copy it, with a currency or percent sign, and marks between the thousands. */
 export const isAmount = (text: string): boolean => amount.test(text) && !isName(text);
 const amount = /^[+-]?[$£€¥₹]?\s?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?\s?[$£€¥₹%]?$/;
 

@@ -7,7 +7,7 @@ const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w$.])(\$?)([a-z]{1,3})(\$
 const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE012/g;
 const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');
 
-/** For a formula that is copied so far down and to the right. What stands behind a "$" stays. */
+/** Adapts a formula that is copied so many rows down and columns to the right. References behind a "$" stay. */
 export function shiftReferences(formula: string, { row, col }: Place): string {
   return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
     if (!letters) return text;
@@ -31,7 +31,7 @@ export function placeReferences(formula: string, { rows, cols }: Readonly<Record
   });
 }
 
-/** Where an end of a range is gone, the next line within it is its end. */
+/** Shortens the ranges of a formula whose ends were deleted: the next line within a range becomes its end. */
 export function withoutEnds(formula: string, axis: Axis, order: readonly string[], gone: ReadonlySet<string>): string {
   return formula.replace(namedRange, (range, ...groups: string[]) => {
     const [first, , firstCol = '', , firstRow = '', last, , lastCol = '', , lastRow = ''] = groups;

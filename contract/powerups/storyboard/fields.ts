@@ -62,7 +62,7 @@ export const presetFields: Readonly<Record<string, Preset>> = {
   music: { name: 'Music', type: 'audio', icon: 'music' },
 };
 
-/** By the keys that a brand guide stores. */
+/** The names of the art styles, by the keys that a brand guide stores. */
 export const artStyles: Readonly<Record<string, string>> = {
   sketch: 'Pencil sketch',
   ink: 'Ink and wash',

@@ -13,8 +13,8 @@ export function storyboardForMerging(value: unknown): unknown {
 }
 
 /**
- * Of two covers that somebody chose at the same moment, the type of one may have come to the file of the other. And of two boards that
- * each took the place of the one `before`, all frames show.
+ * Mends a storyboard after a merge. Where two people chose a cover at the same moment, the type of one may have come to the file of the
+ * other. Where two boards each took the place of the one `before`, all frames show.
  */
 export function mergedStoryboard(value: unknown, before: unknown): unknown {
   const board = readStoryboard(structuredClone(value));

@@ -21,7 +21,7 @@ export interface DescribedScene {
   readonly map?: Pick<ElementOf<'map'>, 'focus' | 'regions'> | undefined;
 }
 
-/** One of the project's library by its id, or an address. */
+/** A picture of a scene: one of the project's library by its id, or an address. */
 export interface ScenePicture {
   readonly imageID?: string;
   readonly src?: string;
@@ -39,7 +39,7 @@ export interface VideoLook {
   readonly logo?: { readonly src: string; readonly nw: number; readonly nh: number };
 }
 
-/** That of a scene which is there. */
+/** The look of an existing scene: its ground, its accent and the font of its headings. */
 export function lookOfScene(page: DesignPage): VideoLook {
   const ground = fillColor(page.bg) ?? '#ffffff';
   const isSeen = (color: string) =>
@@ -48,7 +48,7 @@ export function lookOfScene(page: DesignPage): VideoLook {
   return { ground, accent: docColors(page).find(isSeen) ?? '#1c7ce2', ...(text?.type === 'text' && { headingFont: text.font }) };
 }
 
-/** In seconds, how long a scene plays: as long as it takes to say and to read. */
+/** The seconds that a scene plays: as long as it takes to say and to read. */
 export function timeFor({ say, heading, lines }: Pick<DescribedScene, 'say' | 'heading' | 'lines'>): number {
   return rounded(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)), 1);
 }

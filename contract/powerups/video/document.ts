@@ -13,7 +13,7 @@ export function readVideo(value: unknown): DesignDocument {
   return { ...document, video: document.video ?? { fps: 30 } };
 }
 
-/** In seconds, before the end of the whole video cuts it. */
+/** The seconds that a scene plays, before the end of the whole video cuts it. */
 export const sceneDur = ({ dur }: Pick<DesignPage, 'dur'>): number => dur ?? DEFAULT_DUR;
 
 /** Whether the scene plays a recording: such a scene has no camera move, and is drawn around it. */

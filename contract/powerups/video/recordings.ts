@@ -54,7 +54,7 @@ export function addScenesFor(document: DesignDocument, clips: readonly unknown[]
   return added[0]?.els.map(({ id }) => id) ?? [];
 }
 
-/** Of a new scene for a recording; one that does not tell its length takes another. */
+/** The length of a new scene for a recording; one that does not tell its length takes `other`. */
 export const lengthOfScene = (clip: Pick<Clip, 'trim' | 'vdur'>, other: number): number =>
   clamp(rounded(clipLength(clip) || other, 1), 1, longest);
 
@@ -73,7 +73,7 @@ export function keepZooms(before: DesignElement | undefined, clip: DesignElement
   if (clip.zooms.length === 0) delete clip.zooms;
 }
 
-/** As it comes into a video, on a dark ground, which shows beside what comes nearer. What a browser has told of the pointer shows. */
+/** Creates the element of a recording that comes into a video, on a dark ground. What a browser has told of the pointer shows. */
 export function clipOf(recorded: Recorded, box: object): Clip | undefined {
   const { src, poster, w = 0, h = 0, dur, eventsUrl: events, title: name, zooms } = recorded;
   const screen = { chrome: 'none', bg: '#111418', ...(events && { zoom: true, ripple: true }), ...recorded.screen };

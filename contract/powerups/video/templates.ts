@@ -19,7 +19,7 @@ export function videoTemplate(given: unknown): VideoTemplate | undefined {
   return Array.isArray(given.pages) ? { doc: given, title: given.title } : undefined;
 }
 
-/** Of the shapes of a template the one that comes nearest to that of a scene. */
+/** The shape of a template that comes nearest to that of a scene. */
 export function shapeFor({ doc, alts = [] }: VideoTemplate, scene: Size | undefined): unknown {
   const shapes = [doc, ...alts].flatMap((each) => {
     const size = sizeOfTemplate(each);
@@ -30,7 +30,7 @@ export function shapeFor({ doc, alts = [] }: VideoTemplate, scene: Size | undefi
   return shapes.reduce((best, next) => (distance(next.ratio) < distance(best.ratio) - 1e-9 ? next : best)).each;
 }
 
-/** That of its first scene, or of the one page that it is. */
+/** The size of a template: that of its first scene, or of the one page that it is. */
 export function sizeOfTemplate(given: unknown): Size | undefined {
   const page = isRecord(given) && Array.isArray(given.pages) ? given.pages[0] : given;
   const { w, h } = Object(page);

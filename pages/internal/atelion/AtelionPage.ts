@@ -3,7 +3,7 @@ import type { LogController } from '#subjects/notices/LogController.ts';
 import type { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
 import type { AtelionController } from './AtelionController.ts';
 
-/** What the workspaces ask of the page that shows them: its main object. */
+/** The main object of a page that shows workspaces, as far as they use it. */
 export interface AtelionPage {
   readonly lifetime: AbortSignal;
   readonly OFFLINE: boolean;

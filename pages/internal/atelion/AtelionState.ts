@@ -13,7 +13,7 @@ import type { SpaceFilter } from './operations/listing.ts';
 import type { SideBarName, SideBars } from './side-bars/SideBars.ts';
 import type { PersonaView } from './view/PersonaView.ts';
 
-/** What the topics of the workspace dashboard share. */
+/** The state that the topics of the workspace dashboard share. */
 export class AtelionState {
   /** In the user's order, with the built-in and the deleted ones. */
   atelionCollection: QZ_Atelion[] = [];

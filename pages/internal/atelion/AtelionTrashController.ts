@@ -4,7 +4,7 @@ import type { AtelionController } from './AtelionController.ts';
 
 export const trashOperations = () => import('#subjects/workspaces/trash.ts');
 
-/** What the trash holds. It is fetched whenever it is opened. */
+/** The content of the trash, which is fetched whenever it is opened. */
 export class AtelionTrashController {
   atelionTrashCollection: QZ_Atelion[] = [];
   /** Those whose workspace is not in the trash itself. */

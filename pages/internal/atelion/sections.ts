@@ -8,7 +8,10 @@ export interface Section {
   items: QZ_Project[];
 }
 
-/** In the order that the members of the workspace gave them. The service searches the default workspace itself. */
+/**
+ * Sorts the items of a workspace into its sections, in the order that its members gave them. The service searches the default workspace
+ * itself.
+ */
 export function sectionsOf({ id, projects = [], lastSearch = '', sections }: QZ_Atelion, admits = (_item: QZ_Project) => true): Section[] {
   const term = id === 'default' ? '' : lastSearch.trim().toLowerCase();
   const shown = projects.filter(({ title, isdeleted }) => !isdeleted && title.toLowerCase().includes(term)).filter(admits);

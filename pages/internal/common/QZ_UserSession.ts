@@ -2,7 +2,7 @@ import { QZ_User } from './records/QZ_User.ts';
 
 const user = new QZ_User();
 
-/** Who is signed in to this page. */
+/** The session of the user who is signed in to this page. */
 export const QZ_UserSession = {
   /** The same object for the page's life; its texts are empty while nobody is signed in. */
   getUser: (): QZ_User => user,

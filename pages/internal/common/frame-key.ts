@@ -4,12 +4,12 @@ import { postAsUser } from './remote.ts';
 let frameKey = '';
 let asked: Promise<void> | undefined;
 
-/** What the service has given this window for the applications of its project. */
+/** Keeps the frame key that the service has given this window for the applications of its project. */
 export function keepFrameKey(key = ''): void {
   frameKey = key;
 }
 
-/** For a window with a local file, with which no key came. Whoever is not signed in gets none. */
+/** Asks the service for the frame key, in a window with a local file, which came without one. Whoever is not signed in gets none. */
 export function askFrameKey(): Promise<void> {
   if (frameKey || !QZ_UserSession.isSignedIn()) return Promise.resolve();
   asked ??= postAsUser('/call/api/artifacts/key', {})

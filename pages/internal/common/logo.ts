@@ -11,5 +11,5 @@ export const logo = html`<svg class="qz-mark" viewBox="0 0 20 20" aria-hidden="t
   <rect class="handle" x="13" y="13" width="5.6" height="5.6" rx="1.4" />
 </svg>`;
 
-/** Stands in a window until what it is opened for is there: from the launch page on it looks the same. */
+/** The mark that a window shows while its content loads. It looks the same from the launch page on. */
 export const startingMark = html`<main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${logo}<i class="qz-spinner"></i></div></main>`;

@@ -1,6 +1,6 @@
 import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '#contract/paint-object.ts';
 
-/** What one sees of a page, element by element, from the back to the front. */
+/** Describes what is visible of a page, element by element, from the back to the front. */
 export function measureElements(page: Document): PaintObject[] {
   const view = page.defaultView as Window & typeof globalThis;
   const colorOf = colorReader(page);

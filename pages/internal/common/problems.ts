@@ -2,13 +2,13 @@ import { noModel } from '#contract/ai/missing-models.ts';
 import { incompleteReply } from './remote.ts';
 import { notice } from './widgets/notice.ts';
 
-/** Why a call to the service has failed, in words for the user. */
+/** The reason why a call to the service has failed, in words for the user. */
 export function problemText(error: unknown): string {
   const { message } = error as Error;
   return message === incompleteReply ? 'The service did not answer.' : message;
 }
 
-/** Says it to the user; nothing of what the user has ended. Who lacks a language model is led to where they get one. */
+/** Tells the user why a call has failed, unless they ended it themselves. Who lacks a language model is led to where they get one. */
 export function tellProblem(error: unknown): void {
   if (Object(error).name === 'AbortError') return;
   const text = problemText(error);

@@ -18,7 +18,7 @@ interface WaitingCall extends ManagerCall {
   reject(error: Error): void;
 }
 
-/** Why a call has failed that the service did not answer. */
+/** The message of a call that the service did not answer. */
 export const incompleteReply = 'Incomplete reply from server';
 
 let waiting: WaitingCall[] = [];

@@ -22,7 +22,7 @@ export const shared: Readonly<SharedValues> = snapshot?.values ?? structuredClon
 /** The page shows in a window of the application, not in somebody's browser. */
 export const isInApplication: boolean = snapshot !== undefined;
 
-/** Who is signed in, as far as this page was told with its first byte. */
+/** The user who is signed in, as far as this page was told with its first byte. */
 export const userAtStart: SignedInUser | undefined = snapshot?.user;
 
 /** Calls `listener` for each message of this name until the lifetime ends. */

@@ -3,7 +3,10 @@ import { startTheme } from './theme.ts';
 import { startKeys } from './utils/keys.ts';
 import { startTextMenu } from './widgets/text-menu.ts';
 
-/** What every window that a user sees has: the chosen theme, the menu of text fields, keys that miss nothing, typing that is not lost, and words of its own that "select all" leaves alone. */
+/**
+ * Sets up what all windows have: the chosen theme, the menu of text fields, keys that miss nothing, typing that is not lost, and a "select
+ * all" that leaves the window's own words alone.
+ */
 export function startWindow(lifetime: AbortSignal = new AbortController().signal): void {
   startTheme(lifetime);
   startTextMenu(lifetime);

@@ -13,7 +13,7 @@ export const rows = <Item extends { readonly id: string | null }>(
   row: (record: Item) => TemplateResult,
 ): unknown => repeat(records, ({ id }) => id, row);
 
-/** For `ref`: focuses a field and selects its text. It is in the page only when the template is done. */
+/** Focuses a field and selects its text, as a callback of `ref`: the field is in the page only when the template is done. */
 export function startTyping(field?: Element): void {
   if (!(field instanceof HTMLInputElement)) return;
   queueMicrotask(() => {

@@ -27,20 +27,20 @@ export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
   end.addEventListener('abort', () => list.delete(work), { once: true });
 }
 
-/** Has everything on the list stored, and what is only typed put aside. It never rejects: `lossesNow` tells what is left. */
+/** Stores all unfinished work of the window, and keeps what is only typed. It never rejects: `lossesNow` tells what is left. */
 export async function storeUnfinished(): Promise<void> {
   const stored = inTime([...list].map(async (work) => work.store?.()));
   await inTime([stored, keepTyped()], longestKeeping);
 }
 
-/** Its user has just asked for all of it. */
+/** Saves all unfinished work of the window, as its user has just asked for. */
 export async function saveUnfinished(): Promise<void> {
   await inTime([...list].map(async (work) => work.save?.()));
   // Whoever has opened a dialog goes on when that has its answer.
   await new Promise((resolve) => setTimeout(resolve));
 }
 
-/** Nobody can be asked any more: what would be lost is offered when its user comes back. */
+/** Keeps unfinished work without asking, when nobody can be asked any more. It is offered when its user comes back. */
 export async function putUnfinishedAside(): Promise<void> {
   await storeUnfinished();
   const lost = [...list].filter(({ loss }) => loss?.());

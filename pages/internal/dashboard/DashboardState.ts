@@ -14,7 +14,7 @@ import type { StartAIOverlayController } from './start-with-ai/StartAIOverlayCon
 import type { ProductTourController } from './tour/ProductTourController.ts';
 import { WorkspaceHost } from './WorkspaceHost.ts';
 
-/** What the topics of the dashboard's main object share. */
+/** The state that the topics of the dashboard's main object share. */
 export class DashboardState {
   /** The service cannot be reached. */
   OFFLINE = shared.offline.prop;

@@ -15,7 +15,7 @@ export const isSignedIn: Promise<boolean> = isInApplication ? ask() : Promise.re
 // Whoever needs it hears of a failure.
 isSignedIn.catch(() => {});
 
-/** What was asked ahead, once. */
+/** Takes the answer to what was asked ahead, once. */
 export function takeAsked<Name extends keyof typeof asked>(name: Name): (typeof asked)[Name] {
   const answer = asked[name];
   delete asked[name];

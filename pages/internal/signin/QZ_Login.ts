@@ -4,10 +4,10 @@ import type { SignedInUser } from '#contract/main/login.ts';
 import type { ProviderName } from '#contract/records/ProviderRecord.ts';
 import { noteThatLoginEnds } from '#subjects/account/staying-signed-in.ts';
 
-/** What an answer of the service leads to: after `done` the window goes on to the dashboard by itself. */
+/** The next step of a sign-in: after `done` the window goes on to the dashboard by itself. */
 export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';
 
-/** One sign-in, from the typed password or an identity provider to the dashboard. It rejects when the service does not answer. */
+/** A sign-in, from the typed password or an identity provider to the dashboard. Rejects when the service does not answer. */
 export class QZ_Login {
   /** The sign-in that waits for its mailed code. */
   private otpUsername = '';

@@ -1,7 +1,7 @@
 import './Chip.css';
 import type { ScreenPoint } from './run-gesture.ts';
 
-/** Says beside the pointer what a gesture has come to, such as a place, or what it is for. */
+/** A chip beside the pointer that says what a gesture has come to, such as a place, or what it is for. */
 export class Chip {
   private readonly element = Object.assign(document.createElement('span'), { className: 'qz-measure stage-chip' });
 

@@ -13,7 +13,7 @@ interface Block {
   readonly box: Box;
 }
 
-/** What keys, menus and bars do to the selection. Each is one undo step, and leaves alone what is locked. */
+/** The commands of keys, menus and bars for the selection. Each is one undo step, and leaves alone what is locked. */
 export class Commands<Document> {
   /** How far the arrow keys have moved the selection since the first of them was pressed. */
   private nudged: Point | undefined;

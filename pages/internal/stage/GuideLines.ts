@@ -1,13 +1,13 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { across, allParts, down, type Match, type Part, type Snapping } from './Snapping.ts';
 
-/** How far a box should move further; an axis on which nothing attracts it is null. */
+/** The distance that a box should move further to snap; an axis on which nothing attracts it is null. */
 export interface Snap {
   readonly x: number | null;
   readonly y: number | null;
 }
 
-/** Which parts of a box move on each axis: only they can line up. */
+/** The parts of a box that move on each axis: only they can line up. */
 export interface MovingParts {
   readonly x: readonly Part[];
   readonly y: readonly Part[];

@@ -129,7 +129,7 @@ export class Held<Document> {
   }
 }
 
-/** Only these fields: a thing has others. */
+/** The placement of a box without the further fields that a thing has. */
 export const placement = (id: string, { x, y, width, height, angle }: TurnedBox, scale = 1): Placement => ({
   id,
   x,

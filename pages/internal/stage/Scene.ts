@@ -69,10 +69,10 @@ export interface Words {
 
 export type TextStyle = 'bold' | 'italic' | 'underline';
 
-/** From one text of a thing to another. */
+/** The direction in which writing moves on from one text to another. */
 export type Turn = 'next' | 'previous' | 'below' | 'above';
 
-/** Where things come to lie that are let go: in a container, or with none at the top level. */
+/** The destination of things that are dropped: a container, or the top level. */
 export interface Host {
   readonly parent?: string;
   /** The place among what the container holds, where that places it. */
@@ -81,14 +81,14 @@ export interface Host {
   readonly line?: { readonly x1: number; readonly y1: number; readonly x2: number; readonly y2: number };
 }
 
-/** What a press does that a place or a mode has of its own. */
+/** A press on a place or in a mode that has a gesture of its own. */
 export interface Press {
   start(): Gesture;
   /** In the place of the gesture, when the pointer stayed where it was. */
   click?(): void;
 }
 
-/** What is edited on a stage. Each kind of drawing answers this for its own document. */
+/** The document on a stage, as the stage sees it. Each kind of drawing implements this for its own. */
 export interface Scene<Document> {
   /** What of its plane the drawing shows: it fills the component. */
   readonly ground: Box;
@@ -156,7 +156,7 @@ export interface Scene<Document> {
   takeWords?(before: Scene<Document>): void;
   /** Puts copied cells into the one that was written and those after it. */
   pasteCells?(id: string, text: string, stage: Stage<Document>): void;
-  /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */
+  /** What a double click and Enter do to a thing without words. It may begin a `SceneMode`. */
   open?(id: string, stage: Stage<Document>): Mode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */
   pasteOther?(data: DataTransfer | null): boolean;
@@ -191,14 +191,14 @@ export interface Mode {
   tools(): unknown;
 }
 
-/** Where a thing comes to lie. */
+/** The new place of a thing. */
 export interface Placement extends TurnedBox {
   readonly id: string;
   /** It has grown evenly by this factor; 1 for what was only moved, or stretched one way. */
   readonly scale: number;
 }
 
-/** In front of all others, one step towards them, and so on. */
+/** A step in the stacking order: in front of all others, one step forward, and so on. */
 export type Order = 'front' | 'back' | 'forward' | 'backward';
 export type Flag = 'hidden' | 'locked';
 

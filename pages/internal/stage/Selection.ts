@@ -6,7 +6,7 @@ import type { Scene, Thing } from './Scene.ts';
 /** A locked thing stays as it is, and a bound one goes where others do. */
 export const isMovable = ({ isLocked, isBound }: Thing): boolean => !isLocked && !isBound;
 
-/** What is selected on a stage, and the group whose members are taken one by one. */
+/** The selection on a stage, and the group whose members are selected one by one. */
 export class Selection {
   ids: readonly string[] = [];
   openGroup: string | undefined;

@@ -11,7 +11,7 @@ export interface Axis {
 export const across: Axis = { start: 'x', length: 'width', crossStart: 'y', crossLength: 'height' };
 export const down: Axis = { start: 'y', length: 'height', crossStart: 'x', crossLength: 'width' };
 
-/** Where a line of a box lies within it: its start, its middle or its end. */
+/** The position of a snapping line within a box: its start, its middle or its end. */
 export type Part = 0 | 0.5 | 1;
 export const allParts: readonly Part[] = [0, 0.5, 1];
 
@@ -22,7 +22,7 @@ export interface Guide {
   readonly to: number;
 }
 
-/** What a box lines up with on one axis. */
+/** The match of a box with others on one axis. */
 export interface Match {
   /** How far the box must move to be there; null when nothing is near. */
   readonly offset: number | null;

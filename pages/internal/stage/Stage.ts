@@ -18,7 +18,7 @@ import { View } from './View.ts';
 import type { Work } from './Work.ts';
 import { Writing } from './Writing.ts';
 
-/** One drawing while somebody works on it. What the window shows around it hears "drawn" from its `events`. */
+/** An editable drawing. What the window shows around it hears "drawn" from its `events`. */
 export class Stage<Document = unknown> {
   readonly events = new EventTarget();
   /** Lies over the drawing, in its units. */

@@ -2,7 +2,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 import { boxAround, corners, type TurnedBox } from './boxes.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 
-/** Between the window and a drawing: the browser knows the zoom, the angle and the scrolling of all that lies between them. */
+/** Converts between the coordinates of the window and those of a drawing: the browser knows the zoom, angle and scrolling in between. */
 export class View {
   constructor(
     /** It lies over the drawing, and has its units. */

@@ -2,7 +2,7 @@ import type { Box } from '#common/utils/geometry.ts';
 import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
 import type { Edits } from './Scene.ts';
 
-/** What a stage asks of the component that it stands in. */
+/** The component around a stage, as far as the stage uses it. */
 export interface Work<Document> {
   /** As it is stored now. It is not to be changed. */
   readonly document: Document;

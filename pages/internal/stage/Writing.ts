@@ -9,7 +9,7 @@ import type { Scene, Turn, Words } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { styleKeys } from './style-commands.ts';
 
-/** What somebody was writing in a drawing whose place another one takes. */
+/** Text that somebody was writing in a drawing whose place another one takes. */
 export interface LeftText<Document> {
   readonly id: string;
   readonly scene: Scene<Document>;

@@ -2,7 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import type { Command } from '#common/widgets/command.ts';
 import type { Line } from './aligning.ts';
 
-/** What puts several things in line. */
+/** Aligns several things. */
 export interface Aligner {
   align(line: Line): void;
   distribute(axis: 'x' | 'y'): void;
@@ -39,7 +39,7 @@ export function alignCommands<Subject>(
   } satisfies Readonly<Record<string, Command<Subject>>>;
 }
 
-/** As menus list them. */
+/** The commands that align, in the order of menus. */
 export const alignOrder = [
   'alignLeft',
   'alignCenter',

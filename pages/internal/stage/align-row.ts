@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import { commandButton } from '#common/widgets/command.ts';
 import { type Aligner, alignCommands } from './align-commands.ts';
 
-/** Stands at the top of a panel for several selected things. */
+/** The row of align buttons at the top of a panel for several selected things. */
 export function alignRow(aligner: Aligner, count: number): TemplateResult {
   const commands = Object.values(
     alignCommands<Aligner>(

@@ -26,20 +26,20 @@ export function turned({ x, y }: Point, angle: number): Point {
   return getCorner(0, 0, x, y, (angle * Math.PI) / 180);
 }
 
-/** Its four corners, from the first one clockwise. */
+/** The four corners of a turned box, from the first one clockwise. */
 export function corners(box: TurnedBox): readonly [Point, Point, Point, Point] {
   const [across, down] = [box.width / 2, box.height / 2];
   const at = (x: number, y: number) => placeIn(box, { x, y });
   return [at(-across, -down), at(across, -down), at(across, down), at(-across, down)];
 }
 
-/** Where something lies that the box has so far from its middle, along its own axes. */
+/** Converts an offset from the middle of a turned box, along its own axes, into a point of the drawing. */
 export function placeIn(box: TurnedBox, fromMiddle: Point): Point {
   const [middle, way] = [middleOf(box), turned(fromMiddle, box.angle)];
   return { x: middle.x + way.x, y: middle.y + way.y };
 }
 
-/** Whether a point lies in the box, or no farther than `tolerance` from its sides. */
+/** Whether a point lies in a turned box, or no farther than `tolerance` from its sides. */
 export function isWithin(box: TurnedBox, point: Point, tolerance = 0): boolean {
   const middle = middleOf(box);
   const { x, y } = turned({ x: point.x - middle.x, y: point.y - middle.y }, -box.angle);
@@ -48,7 +48,7 @@ export function isWithin(box: TurnedBox, point: Point, tolerance = 0): boolean {
 
 const sides = ['x', 'y', 'width', 'height'] as const;
 
-/** Where a box comes to lie when the one around it goes from one place to another. It stays a rectangle, however that is stretched. */
+/** Moves and scales a box along with the one around it. It stays a rectangle, however that is stretched. */
 export function carry(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
   const angle = box.angle + to.angle - from.angle;
   // Alone in the box it comes to lie as that does, to the last digit.
@@ -62,7 +62,7 @@ export function carry(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox
   return { x: middle.x - width / 2, y: middle.y - height / 2, width, height, angle };
 }
 
-/** Where a line along the middle of its box comes to lie: both of its ends go along. */
+/** Moves and scales a line, which runs along the middle of its box, with the box around it: both of its ends go along. */
 export function carryLine(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
   const [start, end] = [-1, 1].map((side) => carryPoint(placeIn(box, { x: (side * box.width) / 2, y: 0 }), from, to)) as [Point, Point];
   return lineBetween(start, end, box.height);
@@ -82,7 +82,7 @@ export function carryPoint({ x, y }: Point, from: TurnedBox, to: TurnedBox): Poi
   return { x: next.x + way.x, y: next.y + way.y };
 }
 
-/** By how much a box has grown on its two axes. One without a length keeps that. */
+/** The factors by which a box has grown on its two axes; 1 for a side without a length. */
 export const growth = (from: Readonly<Box>, to: Readonly<Box>): readonly [across: number, down: number] => [
   from.width === 0 ? 1 : to.width / from.width,
   from.height === 0 ? 1 : to.height / from.height,
@@ -91,7 +91,7 @@ export const growth = (from: Readonly<Box>, to: Readonly<Box>): readonly [across
 /** Clockwise in degrees, 0 straight above the middle. */
 export const directionTo = ({ x, y }: Point, middle: Point): number => (Math.atan2(x - middle.x, middle.y - y) * 180) / Math.PI;
 
-/** Whether the band catches a box: one that touches its edge stays out. */
+/** Whether a selection band catches a box: one that touches its edge stays out. */
 export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean {
   const isWithin = (start: number, length: number, from: number, size: number) => start > from && start + length < from + size;
   return isWithin(box.x, box.width, band.x, band.width) && isWithin(box.y, box.height, band.y, band.height);

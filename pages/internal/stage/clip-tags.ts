@@ -1,4 +1,4 @@
-/** What a copy begins with, by the kind of component whose drawing it was made in. */
+/** The first letters of a copy, by the kind of component whose drawing it was made in. */
 export const clipTags = {
   QZ_Wireframe_ID: 'quazel-wireframe:',
   QZ_Design_ID: 'quazel-design:',

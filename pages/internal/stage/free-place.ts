@@ -1,6 +1,6 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 
-/** Where a box can lie in an area, in steps of `gap`, from its own place outwards. */
+/** The places for a box in an area, in steps of `gap`, from its own place outwards. */
 export function placesAround(box: Readonly<Box>, area: Readonly<Box>, gap: number): readonly Point[] {
   const across = steps(box.x, area.x, area.x + area.width - box.width, gap);
   const down = steps(box.y, area.y, area.y + area.height - box.height, gap);

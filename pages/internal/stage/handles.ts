@@ -11,7 +11,7 @@ export interface Handle extends Point {
   readonly side?: Side;
 }
 
-/** In screen pixels. */
+/** The size of a handle, in screen pixels. */
 export const handleSize = 8;
 /** Below this the handles of the sides would lie on those of the corners. */
 const roomForSides = 40;

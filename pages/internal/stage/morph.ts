@@ -24,7 +24,7 @@ export function morphInto(container: Element, markup: string): void {
   morphdom(container, fresh, { childrenOnly: true, getNodeKey });
 }
 
-/** One that is set again, even to the same, has the browser lay out and paint all that the drawing holds. */
+/** Sets an attribute only if it changes: even the same value would have the browser lay out and paint everything in the drawing. */
 export function assignAttribute(drawing: SVGElement, name: string, value: string): void {
   if (drawing.getAttribute(name) !== value) drawing.setAttribute(name, value);
 }

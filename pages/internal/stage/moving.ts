@@ -5,7 +5,7 @@ import type { Thing } from './Scene.ts';
 import { Snapping } from './Snapping.ts';
 import type { Stage } from './Stage.ts';
 
-/** What has been attracted comes to lie on tenths of a unit. */
+/** The precision of snapped positions, in drawing units. */
 export const grain = 0.1;
 
 /** Shift keeps it straight, and with Alt nothing attracts. */

@@ -7,7 +7,7 @@ import type { Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { cursorOf } from './sides.ts';
 
-/** What lies over the drawing: outlines, handles, guides, the marquee, and the text that is being written. */
+/** The overlay of a drawing: outlines, handles, guides, the marquee, and the text that is being written. */
 export function overlay<Document>(stage: Stage<Document>, [across, down]: Matches): SVGTemplateResult {
   const { selection, scene, hovered, band, writing, way } = stage;
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);

@@ -43,7 +43,7 @@ function press<Document>(stage: Stage<Document>, event: PointerEvent): boolean {
   return !isMarking;
 }
 
-/** What a press takes. Beside the open group it closes that. */
+/** The thing that a press selects. Beside the open group it closes that. */
 export function targetAt<Document>({ selection, scene, view }: Stage<Document>, at: Point): Thing | undefined {
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
   if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;

@@ -4,7 +4,7 @@ export interface ScreenPoint {
   readonly clientY: number;
 }
 
-/** What dragging does, from the first movement on. */
+/** A gesture of the pointer, from the first movement on. */
 export interface Gesture {
   /** Shown over the whole window meanwhile. */
   readonly cursor: string;
@@ -94,7 +94,7 @@ export function releaseGesture(): void {
   release?.();
 }
 
-/** What the user presses on is theirs no longer: nothing comes of it, neither a change nor a click. */
+/** Cancels all presses that are under way: they cause neither a change nor a click. */
 export function cancelPresses(): void {
   for (const cancel of presses) cancel();
 }

@@ -5,7 +5,7 @@ import { type TurnedBox, turned } from './boxes.ts';
 export const sides = ['NN', 'NE', 'EE', 'SE', 'SS', 'SW', 'WW', 'NW'] as const;
 export type Side = (typeof sides)[number];
 
-/** Where a side lies, from the middle of the frame: -1 for left and top, 1 for right and bottom. */
+/** The direction of a side from the middle of the frame: -1 for left and top, 1 for right and bottom. */
 export function directionOf(side: Side): { readonly across: number; readonly down: number } {
   const across = side.includes('E') ? 1 : side.includes('W') ? -1 : 0;
   const down = side.includes('S') ? 1 : side.includes('N') ? -1 : 0;

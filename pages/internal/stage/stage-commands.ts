@@ -15,7 +15,7 @@ const flag = (name: Flag, on: readonly [string, IconName], off: readonly [string
     run: ({ commands }) => commands.toggleFlag(name),
   }) satisfies Command<Stage>;
 
-/** What can be done with the things of a drawing. Its keys are those that the canvas has for its components. */
+/** The commands for the things of a drawing. Their keys are those that the canvas has for its components. */
 export const stageCommands = {
   ...alignCommands(
     ({ commands }: Stage) => commands,

@@ -12,7 +12,7 @@ const styled = (style: TextStyle, label: string, key: string): Command<Written> 
   run: ({ words, field }) => words?.form?.toggle(field, style),
 });
 
-/** How the chosen letters look, in a text that can have such. */
+/** The commands for the style of the selected letters, in a text that can have such. */
 export const styleCommands = [
   styled('bold', 'Bold', 'Ctrl+b'),
   styled('italic', 'Italic', 'Ctrl+i'),

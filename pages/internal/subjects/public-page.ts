@@ -1,6 +1,9 @@
 import { shared } from '#common/shell.ts';
 
-/** What the service has written into a page that it serves to a visitor's browser, which from then on calls that service. Undefined in the application. */
+/**
+ * Reads the data that the service has written into a page for a visitor's browser, which from then on calls that service. Undefined in the
+ * application.
+ */
 export function readPublicPage<Values>(): Values | undefined {
   const text = document.getElementById('public-view')?.textContent;
   if (!text) return undefined;

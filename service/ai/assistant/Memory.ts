@@ -60,7 +60,7 @@ function lastTurns(said: readonly ModelMessage[], tokens: number): ModelMessage[
   return said.slice(start);
 }
 
-/** About as many as a model counts, and rather more. */
+/** Estimates the tokens of a content: about as many as a model counts, and rather more. */
 export const tokensIn = (content: unknown): number =>
   Math.ceil(Buffer.byteLength(typeof content === 'string' ? content : JSON.stringify(content)) / 3);
 

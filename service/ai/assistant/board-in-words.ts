@@ -108,7 +108,7 @@ function formOf(thing: BoardThing): string | undefined {
   return hint && `- ${isDiagram(content) ? `${label} with a diagram, which is laid out anew when its lines change` : label}: ${hint}`;
 }
 
-/** All that one thing says and holds. */
+/** Tells the model all that one thing says and holds. */
 export const tellThing = (thing: BoardThing): string =>
   [documentIn(thing) ?? thing.text ?? 'It says nothing.', formOf(thing)].filter(Boolean).join('\n');
 

@@ -11,7 +11,7 @@ interface Illustrated {
   readonly problem?: string | undefined;
 }
 
-/** Has the pictures drawn that a thing lacks. All else stays as its people have made it. */
+/** Draws the pictures that a thing lacks. All else stays as its people have made it. */
 export async function drawInto(
   { cid, type, content }: BoardThing,
   things: readonly BoardThing[],

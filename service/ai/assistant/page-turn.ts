@@ -12,7 +12,7 @@ import { kindsInWords, PageHands } from './PageHands.ts';
 import { readPage } from './read-page.ts';
 import { showStep, type Window } from './Window.ts';
 
-/** Where somebody asks, and who answers. */
+/** The window in which somebody asks, and who answers. */
 export interface Place {
   readonly window: Window;
   /** It is a whiteboard; otherwise a page with a screen. */

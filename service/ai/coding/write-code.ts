@@ -10,7 +10,7 @@ import { instructionsOf } from '../writers.ts';
 /** So often the windows hear how far the code is, in milliseconds. */
 const pause = 150;
 
-/** Has the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
+/** Lets the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
 export async function writeCode({ model, data, signal }: Asking, metadata: string, tell: (code: string) => void): Promise<string> {
   const { convertType, version, outline = '', pageFonts = [] }: CodeMetadata = JSON.parse(metadata);
   const type = codeTypeOf(convertType);

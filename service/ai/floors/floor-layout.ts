@@ -40,7 +40,7 @@ export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 
   return doorsAndWindows(rooms);
 }
 
-/** Beside the room that reaches farthest to the right, with a door between them. */
+/** Adds a room beside the one that reaches farthest to the right, with a door between them. */
 export function addRoom(plan: FloorPlan, wish: Wish): Room {
   const beside = [...plan.rooms].sort((one, other) => other.x + other.w - one.x - one.w)[0];
   const h = beside?.h ?? snap(Math.sqrt(wish.area * 4));

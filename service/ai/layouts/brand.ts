@@ -25,7 +25,7 @@ export const mainColorOf = ({ colors }: Brand): string | undefined => colors.fin
 
 const isSeen = (color: string) => luminanceOf(color) < 0.8;
 
-/** For so many things side by side. Where the brand has too few, other shades of the same follow. */
+/** The colours of a brand for so many things side by side. Where the brand has too few, other shades of the same follow. */
 export function seriesColors({ colors }: Brand, count: number): string[] {
   const seen = colors.filter(isSeen);
   if (seen.length === 0) return [];
@@ -44,7 +44,7 @@ const shades = [
   ['#000000', 0.6],
 ] as const;
 
-/** More than most charts have legends. */
+/** The colours that a chart takes from the brand: more than most charts have legends. */
 export function chartColors(brand: Brand | undefined): { chartColors?: string[] } {
   const colors = brand ? seriesColors(brand, 12) : [];
   return colors.length > 0 ? { chartColors: colors } : {};
@@ -54,7 +54,7 @@ export function chartColors(brand: Brand | undefined): { chartColors?: string[] 
 export const logoOn = ({ logo, logoDark }: Brand, ground: string): BrandPicture | undefined =>
   luminanceOf(ground) < 0.3 ? (logoDark ?? logo) : logo;
 
-/** As large as it can be within a box. A vector picture need not say how large it is. */
+/** The largest size at which a logo fits into a box. A vector picture need not say how large it is. */
 export function fitLogo({ w, h }: BrandPicture, most: { w: number; h: number }): { w: number; h: number } {
   const [width, height] = w > 0 && h > 0 ? [w, h] : [3, 1];
   const scale = Math.min(most.w / width, most.h / height);

@@ -78,7 +78,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
   return [words, colour(type === 'shape' ? 'fill' : 'color'), place, area];
 }
 
-/** By the index of each element. */
+/** The lines in which a model reads a page of a design. Each stands for the element with the index `of`. */
 export function linesOfPage(page: DesignPage): Line[] {
   const told = page.els.filter(isTold).sort((one, other) => one.y - other.y);
   return told.map((element) => ({

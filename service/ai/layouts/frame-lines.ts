@@ -53,7 +53,7 @@ export function readFrame(layout: unknown): Lines {
   return { title: '', lines: [...lines, ...colours] };
 }
 
-/** Answers only what changes. */
+/** Writes changed lines into the layout of a frame, and answers only what changes. */
 export function writeFrame({ title, lines }: Lines, layout: unknown): Record<string, unknown> {
   const pieces = piecesIn(layout);
   const changed = new Map<unknown, Piece>();

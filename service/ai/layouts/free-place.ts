@@ -4,7 +4,10 @@ import type { DesignPage, Rect } from '#contract/powerups/design.ts';
 /** Of the page, from one place that is tried to the next. */
 const step = 0.05;
 
-/** Where a box covers no words and nothing else that one reads, as near to its place as can be; its place on the page where there is none. */
+/**
+ * Finds the free place for a box that is nearest to its own: it covers no words and nothing else that one reads. Without one it is the
+ * box's own place on the page.
+ */
 export function freePlace({ w, h, els }: Pick<DesignPage, 'w' | 'h' | 'els'>, box: Rect): { x: number; y: number } {
   const others = els.filter(({ type, hidden }) => !hidden && type !== 'shape' && type !== 'image');
   const isFree = ({ x, y }: { x: number; y: number }) =>

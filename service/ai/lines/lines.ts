@@ -4,7 +4,7 @@ import type { Line, Lines } from '../writer.ts';
 /** Why an answer cannot be taken. The model reads it, and answers once more. */
 export class WrongForm extends Error {}
 
-/** As the model reads them. */
+/** The text of numbered lines, as a model reads it. */
 export const numbered = ({ title, lines, isText }: Lines): string =>
   [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
 

@@ -10,7 +10,7 @@ import { type Part, textPart } from './parts.ts';
 export type Fields = Record<string, unknown>;
 export type FieldPart = Part<Fields>;
 
-/** Stands first in a line, without its name. */
+/** The title of an item: it stands first in a line, without a name. */
 export const titlePart: FieldPart = textPart('title');
 
 /** What is left out is as it is at first, which is nothing where `first` is empty. */

@@ -16,11 +16,11 @@ type Words = Wording<Record<string, unknown>>;
 
 const lineOf = ({ node, level }: Known, { say }: Words) => '> '.repeat(level) + say(node);
 
-/** As in "> > Tickets". */
+/** The lines of a tree, with a mark for each level, as in "> > Tickets". */
 export const treeLines = (root: unknown, wording: Words): Line[] =>
   nodesIn(root).map((known) => ({ text: lineOf(known, wording), level: known.level, of: known }));
 
-/** What has not moved stays below what it was below. Nothing without a line. */
+/** Builds a tree from its lines. What has not moved stays below what it was below. Undefined without a line. */
 export function treeOf(lines: readonly Line[], wording: Words): TreeNode | undefined {
   const placed: { readonly level: number; readonly node: TreeNode; readonly of: unknown }[] = [];
   for (const { text, of, hasMoved } of lines) {

@@ -24,7 +24,7 @@ const pauses: readonly (readonly [RegExp, number])[] = [
   [/[,;:–—]$/, 3],
 ];
 
-/** When each word is said, where only the length of the recording is known: long words take longer, and a sentence ends with a pause. */
+/** Estimates when each word of a recording is said, from its length alone: long words take longer, and a sentence ends with a pause. */
 export function timeWords(line: string, seconds: number): SpokenWord[] {
   const words = line.split(/\s+/).filter(Boolean);
   const lengths = words.map((word) => word.length + 1);

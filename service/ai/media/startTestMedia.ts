@@ -32,7 +32,7 @@ const makers: Readonly<Record<string, (wish: Wish) => Buffer | string>> = {
   },
 };
 
-/** For tests: a server that reads aloud with a real voice, and makes a tone for music. `answer` may take the place of what it makes. */
+/** Starts a test server that reads aloud with a real voice, and makes a tone for music. `answer` may replace what it makes. */
 export async function startTestMedia(answer: (path: string, wish: Wish) => Promise<Buffer | string | undefined> = async () => undefined) {
   const asked: { readonly path: string; readonly wish: Wish }[] = [];
   const { url, close } = await startTestServer(async (request, response) => {

@@ -48,7 +48,7 @@ export type Said =
   /** Once, at the end: what belongs to the history of the next turn. */
   | { readonly type: 'end'; readonly messages: readonly ModelMessage[] };
 
-/** So often a model may go on after its tools have answered. */
+/** The number of times that a model may go on after its tools have answered. */
 export const mostSteps = 8;
 
 /** In tokens, of a model whose server tells nothing: a hosted one, which refuses what is too long. */

@@ -9,7 +9,7 @@ export const noTools = 'This model cannot use tools.';
 const onlyDraws = 'The model for pictures only draws new ones. It cannot change one.';
 const refused = 'The server of the AI model refuses this request. Are its model and its key right?';
 
-/** Whether it comes from asking the server; any other is a fault of ours. */
+/** Whether an error comes from asking the model server; any other is a fault of ours. */
 export const isOfServer = (error: unknown): boolean => !(error instanceof Error) || /^AI_|^TimeoutError$/.test(error.name);
 
 /** What a user reads when a model server fails. Its own words go to nobody: they may hold what was asked. */
@@ -27,12 +27,12 @@ export function sentenceForPictures(error: unknown, isChange: boolean): string {
   return isChange && [404, 405, 501].includes(answerOf(error).status) ? onlyDraws : sentenceFor(error, false);
 }
 
-/** Whether the server may take the same words with a plainer request. */
+/** Whether the server refused a request, and may take the same words in a plainer one. */
 export function isRefusedRequest(error: unknown): boolean {
   return [400, 422].includes(answerOf(error).status) && !isTooLong(error);
 }
 
-/** Whether the server holds less than it was asked. One that has had too many questions says "exceeded", too. */
+/** Whether a request was too long for the model. A server that has had too many questions says "exceeded", too. */
 export function isTooLong(error: unknown): boolean {
   const { status, said } = answerOf(error);
   return status !== 429 && /context.{0,10}(?:length|size|window)|too (?:long|large|many tokens)|exceed/i.test(said);

@@ -58,7 +58,7 @@ export async function connectModel(to: ModelServer, name: string, isShaped: bool
   return wrapLanguageModel({ model: server(name), middleware: isShaped ? [extractJsonMiddleware(), withoutThoughts] : withoutThoughts });
 }
 
-/** Nothing where no such server answers. */
+/** Lists the models of a server; undefined where no such server answers. */
 export async function listModels(address: string, signal: AbortSignal, key?: string): Promise<string[] | undefined> {
   const listed = await fetchList(address, signal, key);
   return listed?.flatMap(({ id }) => (typeof id === 'string' && !/embed/i.test(id) ? id : []));

@@ -20,7 +20,7 @@ export const scriptedCall = (name: string, input: object, says = '') => ({
   says,
 });
 
-/** For tests: a server with the interface of chat completions. `answer` says what it answers; `asked` and `dropped` what came of it. */
+/** Starts a test server with the interface of chat completions. `answer` says what it answers; `asked` and `dropped` what came of it. */
 export async function startTestModel(answer: (request: TestRequest) => Scripted | Promise<Scripted>) {
   const asked: TestRequest[] = [];
   let dropped = 0;

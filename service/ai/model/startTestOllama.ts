@@ -20,7 +20,7 @@ interface Setting {
 }
 
 /**
- * For tests: a server that behaves as Ollama is documented. It gives a model 4,096 tokens unless it is asked for more, and drops the
+ * Starts a test server that behaves as Ollama is documented. It gives a model 4,096 tokens unless it is asked for more, and drops the
  * beginning of what is longer without a word: `read` has what the model still sees. `answer` says what it then says, as its `message`.
  */
 export async function startTestOllama(answer: (read: OllamaRequest) => object, { capabilities = ['tools'], memory = 1e6 }: Setting = {}) {

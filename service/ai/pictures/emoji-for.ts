@@ -8,6 +8,6 @@ export async function emojiFor(thing: string): Promise<string> {
   return found ? assetPath('illustrations', 'emoji', found.n) : '';
 }
 
-/** One or a few, and nothing else. */
+/** Matches a text of one or a few emoji, and nothing else. */
 export const isEmoji =
   /^(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u200d\ufe0f\u20e3]|[0-9#*](?=\ufe0f?\u20e3))+$/u;

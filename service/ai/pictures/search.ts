@@ -1,7 +1,7 @@
 import { Refusal } from '../../Refusal.ts';
 import type { Settings } from '../model/servers.ts';
 
-/** With these words in a question, its answer draws on the web. */
+/** The words in a question that let its answer draw on the web. */
 export const webSearchToken = '(search the web)';
 
 /** What the best pages say about these words, from the search server of the settings. */

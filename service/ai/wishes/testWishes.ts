@@ -25,7 +25,7 @@ interface Wish {
   readonly problem?: string;
 }
 
-/** Has all wishes of a table granted by a running service, which asks a model that is played by the table. Whoever wishes is in Tokyo. */
+/** Sends all wishes of a table to a running service, whose model is played by the table. Whoever wishes is in Tokyo. */
 export async function testWishes(wishes: readonly Wish[]): Promise<void> {
   const answers: object[] = [];
   const model = await startTestModel(() => JSON.stringify(answers.shift() ?? {}));

@@ -18,7 +18,7 @@ const skill = z.object({
 /** To choose from. */
 export const skills = z.object({ skills: z.array(skill).length(3) });
 
-/** Its icon is a picture of the libraries. */
+/** The draft of a skill as its form takes it. The icon is a picture of the libraries. */
 export const draftOf = ({ name, description, instructions, question, picture, tags }: z.output<typeof skill>) => ({
   name,
   description,

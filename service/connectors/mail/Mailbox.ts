@@ -85,7 +85,7 @@ export async function inMailbox<Answer>(signIn: MailSignIn, work: (client: ImapF
   }
 }
 
-/** Those that all the searches find, the latest first. */
+/** Finds the letters that match all the searches, the latest first. */
 export async function findLetters(client: ImapFlow, searches: readonly SearchObject[], count: number): Promise<Letter[]> {
   let uids: number[] | undefined;
   for (const search of searches) {
@@ -109,7 +109,7 @@ const toLetter = ({ uid, envelope, internalDate, source }: FetchMessageObject): 
   source: source ?? Buffer.alloc(0),
 });
 
-/** Rejects when a server takes too long. What it was asked may still be done. */
+/** Rejects when a mail server takes too long. What it was asked may still be done. */
 export async function inTime<Answer>(work: Promise<Answer>): Promise<Answer> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {

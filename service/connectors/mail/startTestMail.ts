@@ -10,7 +10,7 @@ import PostalMime, { type Email } from 'postal-mime';
 import { SMTPServer } from 'smtp-server';
 import { findTestPort } from '../../findTestPort.ts';
 
-/** For tests: Dovecot with the mailbox of Ada, and a server that takes her mail. Both want `state.password`. */
+/** Starts Dovecot with the mailbox of Ada, and a server that takes her mail, for tests. Both want `state.password`. */
 export async function startTestMail() {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-mail-'));
   const state = { password: 'secret', sent: [] as Email[], refuses: false };

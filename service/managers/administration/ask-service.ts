@@ -7,7 +7,7 @@ export type Answer = { said: string } | { refused: string };
 
 export const socketIn = (data: string): string => join(data, 'commands.socket');
 
-/** Has the service that is at work in a data folder run a command; undefined where none is. */
+/** Asks the service that is at work in a data folder to run a command; undefined where none is. */
 export async function askService(data: string, words: string[]): Promise<Answer | undefined> {
   const socket = connect({ path: socketIn(data), allowHalfOpen: true });
   try {

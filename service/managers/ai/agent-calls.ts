@@ -58,7 +58,7 @@ export function extractWeb(socket: RoomSocket, { op, url, reqid }: WebQuestion):
 
 const slot = z.object({ id: z.string(), prompt: z.string().min(1).max(2000) });
 
-/** Has the pictures drawn that an agent wants, one after the other. */
+/** Draws the pictures that an agent wants, one after the other. */
 export function fillMedia(socket: RoomSocket, data: RequestData): Promise<void> {
   return reply(socket, 'qz-bridgemedia-reply', data.reqid, async () => {
     const slots = z.array(slot).parse(data.slots);

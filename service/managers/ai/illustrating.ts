@@ -124,7 +124,7 @@ async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fi
   return { ...written, generatedwireframe: JSON.stringify(answer), ...problem };
 }
 
-/** Has the empty pictures of a wireframe drawn, whose window says what each of them could show. */
+/** Draws the empty pictures of a wireframe, whose window says what each of them could show. */
 export async function fillWireframe(asking: Writing): Promise<Fields> {
   const { userPrompt: wish, pictures } = asking.data;
   const empty = z.array(emptyPicture).parse(pictures);
@@ -139,7 +139,7 @@ export async function fillWireframe(asking: Writing): Promise<Fields> {
 
 const emptyPicture = z.object({ id: text, shows: longText });
 
-/** Has the empty pictures of a design's page drawn, which match: its look says what they have in common, and who comes back in them. */
+/** Draws the empty pictures of a design's page. They match: its look says what they have in common, and who comes back in them. */
 export async function fillDesign(asking: Writing): Promise<Fields> {
   const { userPrompt: wish, designDoc } = asking.data;
   const { els, look } = cleanPage(designDoc);
@@ -185,7 +185,7 @@ interface Slot {
   readonly drawings?: readonly string[];
 }
 
-/** Those that cannot be had are missing, as long as there is one. */
+/** Draws a picture for each slot. Those that fail are missing, as long as there is one. */
 export async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];

@@ -15,7 +15,7 @@ export const drawing = { needs: 'canUploadImage' } as const;
 /** In pixels: enough for a model to read what a picture shows. */
 const longestSide = 1024;
 
-/** Has a picture drawn, or the one at `imageurl` changed, and puts it into the library of the project. `drawings` are of those who are in it. */
+/** Draws a picture, or changes the one at `imageurl`, and puts it into the library of the project. `drawings` show who is in it. */
 export async function drawPicture(asking: Writing, drawings: readonly string[] = []): Promise<Record<string, unknown>> {
   if (asking.desk) return asking.desk.draw(asking.data);
   const { caller, projectId, data, signal } = asking;
@@ -32,7 +32,7 @@ export async function drawPicture(asking: Writing, drawings: readonly string[] =
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 
-/** Has a picture drawn and tells its address, which only the service's own library has. */
+/** Draws a picture and answers its address, which only the service's own library has. */
 export async function drawAddress(asking: Writing): Promise<{ readonly address: string; readonly imageID: unknown }> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId } = asking;

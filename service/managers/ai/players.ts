@@ -28,7 +28,7 @@ export const isPlayer = (comptype: string): comptype is keyof typeof players => 
 /** So long a caption may be that is the user's own words. */
 const longestTitle = 60;
 
-/** Has a file made, and puts it into the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
+/** Makes a media file for the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
 export async function makeFile(comptype: keyof typeof players, asking: Writing): Promise<Record<string, unknown>> {
   const { kind, ending, type, chosen } = players[comptype];
   if (asking.desk) throw new Refusal(needsProject);

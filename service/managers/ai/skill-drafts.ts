@@ -5,7 +5,7 @@ import { outputTypes } from '../skills/output-types.ts';
 
 type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
-/** For a board: one, or three to choose from. */
+/** Drafts a skill for a board, or three to choose from. */
 export async function draftSkill(asking: Writing): Answer {
   const { prompt, random, outputType } = asking.data;
   const made = outputTypes()[String(outputType)]?.label;
@@ -15,7 +15,7 @@ export async function draftSkill(asking: Writing): Answer {
   return { data: { random, generatedideaskills: JSON.stringify(drafts) } };
 }
 
-/** For the wireframing editor, where a skill makes screens or reads them. */
+/** Drafts a skill for the wireframing editor, where a skill makes screens or reads them. */
 export async function draftEditorSkill(asking: Writing): Answer {
   const skillType = asking.data.skillType === 'read' ? 'read' : 'write';
   const does = skillType === 'read' ? 'It reads a screen that the user shows, and says something about it.' : 'It makes this: Wireframe';

@@ -30,7 +30,7 @@ interface Part extends Omit<PictureLayer, 'imageID'> {
   readonly content: Uint8Array;
 }
 
-/** Has a picture of the project taken apart. Its parts come into the library when all are there. */
+/** Splits a picture of the project into its parts, which come into the library when all are there. */
 export async function splitPicture(asking: Writing): Promise<SplitPicture> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;

@@ -44,16 +44,16 @@ const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string
 
 const written: readonly string[] = [...writers.values()].flatMap(({ asked }) => asked);
 
-/** All that can be asked for, by classes of components and by `aitype`. */
+/** All that the AI can write, by classes of components and by `aitype`. */
 export const writes: readonly string[] = [...written, ...Object.keys(makers)];
 
-/** All that can be asked of the user's own agent. */
+/** All that the user's own agent can write. */
 export const agentWrites = (): readonly string[] => [
   ...written,
   ...[makers, fillers, byType].flatMap((made) => Object.entries(made).flatMap(([asked, make]) => (ofService.has(make) ? [] : asked))),
 ];
 
-/** Whether somebody fills such a component. */
+/** Whether the AI can fill such a component. */
 export const fills = (comptype: string): boolean => writes.includes(comptype) || Object.hasOwn(fillers, comptype) || isPlayer(comptype);
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */

@@ -4,7 +4,7 @@ import { runtime } from './runtime.ts';
 /** The library for drawing in space, at the application's own host. */
 export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core.min.js'];
 
-/** Where an application may have libraries from: nobody reads there what was asked. */
+/** The hosts from which an application may load libraries: nobody reads there what was asked. */
 export const libraryHosts: readonly string[] = ['https://cdn.jsdelivr.net', 'https://cdnjs.cloudflare.com', 'https://unpkg.com'];
 
 /** The styles of the fonts that are named in its address. */
@@ -23,7 +23,7 @@ const tell = () => parent.postMessage('loaded', '*');
 addEventListener('load', () => frame.addEventListener('load', tell));
 </script>`;
 
-/** In a PDF the browser leaves out the colours of a frame, and its ground whatever it is told: that is drawn by an element. */
+/** Styles for printing: in a PDF the browser leaves out the colours of a frame, and always its background, so an element draws that. */
 export const printedStyles = `<style>:where(html) { print-color-adjust: exact }
 @media print { :where(html, body)::before { content: ''; position: fixed; inset: 0; z-index: -1; background: inherit } }</style>`;
 

@@ -20,7 +20,9 @@ function atHome(own: string): string {
   return `default-src ${own} data: blob:; script-src ${code}; style-src ${code}; font-src ${code}`;
 }
 
-/** Under the name of its own site an application has its page and the libraries; under ours only the way there. `pictures` answers any other file. */
+/**
+ * Sends a file of an application. Its own site has its page and the libraries, ours only the way there. `pictures` answers any other file.
+ */
 export async function sendPage(
   service: Service,
   reply: FastifyReply,

@@ -34,7 +34,9 @@ export const change = z.object({
 /** So often the window hears how far the page is, in milliseconds. */
 const pause = 250;
 
-/** Has an application written, changed, or taken back to what the AI made before. Answers the fields of its tile, or refuses with a code. */
+/**
+ * Writes an application, changes it, or takes it back to what the AI made before. Answers the fields of its tile, or refuses with a code.
+ */
 export async function writeArtifact(asking: Writing): Promise<Record<string, unknown>> {
   const { data: wanted, success } = change.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
   if (!success) throw new Refusal('missing-ids');

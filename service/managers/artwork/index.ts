@@ -42,7 +42,7 @@ export default {
   },
 } satisfies Manager;
 
-/** Nothing for a picture that no library has. */
+/** Draws a picture of the artwork; undefined for one that no library has. */
 export const drawArtwork = async (kind: ArtworkKind, pack: string, file: string): Promise<string | undefined> =>
   (await openPack(kind, pack))?.pictures.get(file)?.draw();
 

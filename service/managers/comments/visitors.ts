@@ -13,11 +13,11 @@ export const isOpen = ({ database }: Service, project: VisitedProject, pageid: s
   project.enableComments &&
   !database.get('SELECT 1 FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NOT NULL', project.id, pageid);
 
-/** With the names of their authors, without the addresses. */
+/** The comments as visitors see them: with the names of their authors, without the addresses. */
 export const shownToVisitors = ({ enableComments }: VisitedProject, comments: FeedbackRecord[]): FeedbackRecord[] | null =>
   enableComments ? comments.map((comment) => ({ ...comment, creator: null })) : null;
 
-/** Only a text, under a name that cannot be taken for a member's. */
+/** Adds the comment of a visitor: only a text, under a name that cannot be taken for a member's. */
 export function addAsVisitor(service: Service, project: VisitedProject, given: NewFeedback): FeedbackRecord {
   const comments = service.use(Comments);
   const firstName = given.creatorName?.trim().slice(0, 60);

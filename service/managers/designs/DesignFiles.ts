@@ -8,7 +8,7 @@ import { Markers } from './Markers.ts';
 
 type VersionRow = Omit<VersionRecord, 'previewURL' | 'thumbnailURL' | 'hasComments' | 'comments'>;
 
-/** Where a version and its small picture lie in the folder of their item. */
+/** The paths of a version and its small picture in the folder of their item. */
 export const versionPath = (id: string): string => `designs/${id}`;
 export const thumbnailPath = (id: string): string => `designs/${id}.small`;
 

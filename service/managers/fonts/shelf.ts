@@ -37,7 +37,7 @@ export async function shelfFaces(family: string, address: string): Promise<WebFa
   return (await Promise.all(faces)).flat();
 }
 
-/** Those of the families here that these styles name. */
+/** The font families of the service that the styles of a page name. */
 export const familiesIn = (page: string): string[] =>
   [...fonts.keys()].filter((family) => new RegExp(`\\bfont(?:-family)?\\s*:[^;}]{0,200}\\b${family}\\b`).test(page));
 

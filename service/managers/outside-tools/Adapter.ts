@@ -20,7 +20,7 @@ export interface Adapter<Configuration = unknown, Kept extends Options = Options
 
 export class TokenRefused extends Refusal {}
 
-/** It may have done what it was asked. */
+/** The refusal when an outside tool did not answer. It may have done what it was asked. */
 export class ToolUnreachable extends Refusal {}
 
 export const itemOf = (id: string, options: Options): OutsideItem => ({

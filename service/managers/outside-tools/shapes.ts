@@ -1,8 +1,8 @@
 import { z } from 'zod';
 
-/** It travels in a header. */
+/** The token of an outside tool. It travels in a header. */
 export const token = z.string().regex(/^[!-~]{1,4000}$/, 'This is no token.');
-/** It becomes part of an address. */
+/** An id of an outside tool. It becomes part of an address. */
 export const outsideId = z.string().regex(/^[\w-]{1,128}$/, 'An id has only letters, numbers, - and _.');
 export const named = z.looseObject({
   name: z.string(),

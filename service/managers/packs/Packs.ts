@@ -34,7 +34,7 @@ export interface ComponentRow {
   assets: string;
 }
 
-/** Where the icon of a pack lies, and the files of its components. */
+/** The path of a pack's icon. */
 export const iconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
 export const packFolder = (id: string): string => `app/lattico/store/packs/${id}`;
 

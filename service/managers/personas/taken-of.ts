@@ -5,7 +5,7 @@ import type { PersonaMessage } from '#contract/rooms/personas.ts';
 /** Something that is to be made, with or without pictures. */
 export type Taken = PlannedItem & { readonly withPictures: boolean };
 
-/** Those of a proposal that have such a title, as the user has set them. Without titles it is all that is ticked. */
+/** The things of a proposal that the user takes, as they were set: those with these titles, or without titles all that is ticked. */
 export function takenOf(
   { proposal }: Pick<PersonaMessage, 'proposal'>,
   chosen: readonly Chosen[] = [],

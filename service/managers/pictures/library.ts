@@ -37,7 +37,7 @@ export async function addToLibrary(
   });
 }
 
-/** Where an entry, its smaller sizes and what the pointer did in a recording lie in the folder of a project. */
+/** The paths of a picture, its smaller sizes and what the pointer did in a recording, in the folder of a project. */
 export const filesOf = (id: string): string[] => [
   `images/${id}`,
   `images/middle/${id}`,

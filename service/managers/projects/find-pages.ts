@@ -3,7 +3,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { presentSiteMap } from '../sharing/site-map.ts';
 
-/** Only what the user would find in the project itself: a Reviewer is not shown its hidden pages. */
+/** Finds pages by their names, as far as the user would find them in the project itself: a Reviewer is not shown its hidden pages. */
 export function findPages(service: Service, user: UserRow, search: string, length: number): FoundPage[] {
   const found = service.projects.listPagesNamed(user, length, search);
   const ids = JSON.stringify(found.map(({ projectid }) => projectid));

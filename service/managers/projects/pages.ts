@@ -60,7 +60,7 @@ export default {
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
 
-/** With what its editors have done since it was saved, or as it was in a revision. */
+/** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
 export function openPage(caller: Caller, project: ProjectRecord, eid: string, revisionId: string | null = null): OpenPageRecord | null {
   const { service } = caller;
   const { pages } = service;

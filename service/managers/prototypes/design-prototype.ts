@@ -38,7 +38,7 @@ const designed = (frames: number) =>
     }
   });
 
-/** Has a new one designed, from the user's words or from wireframes. */
+/** Lets a model design a new prototype, from the user's words or from wireframes. */
 export async function designPrototype(asking: Asking, frames: readonly Frame[], deviceOfFrames?: DeviceType): Promise<WrittenArtifact> {
   const wanted = frames.length > 0 ? deviceOfFrames : undefined;
   const wireframes = frames.map(({ title, outline, design }) => {

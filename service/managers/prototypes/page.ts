@@ -30,7 +30,9 @@ ${screens.map(screenOf).join('\n')}
 export const screenOf = ({ id, title, html }: Screen): string =>
   `<div class="screen" data-screen="${id}" aria-label="${htmlEncode(title)}">${html}</div>`;
 
-/** As a browser gets it: with its charts, its icons and its pictures. `pictureAt` answers where one of the library lies. */
+/**
+ * The page of a prototype as a browser gets it: with its charts, icons and pictures. `pictureAt` answers the address of one in the library.
+ */
 export async function drawn(page: string, pictureAt: (id: string) => string): Promise<string> {
   const withPictures = page.replaceAll(/\bsrc="qzlib:([\w.-]+)"/g, (_, id: string) => `src="${htmlEncode(pictureAt(id))}"`);
   const filled = inTime(() =>

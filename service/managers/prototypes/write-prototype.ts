@@ -29,7 +29,7 @@ const request = z.object({
 
 type Wanted = z.output<typeof request>;
 
-/** Has a prototype made, or one of its elements or screens changed. Answers the fields of its component, or refuses with a code. */
+/** Makes a prototype, or changes one of its elements or screens. Answers the fields of its component, or refuses with a code. */
 export async function writePrototype(asking: Writing): Promise<Record<string, unknown>> {
   const { data: wanted, success } = request.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
   if (!success) throw new Refusal('missing-ids');

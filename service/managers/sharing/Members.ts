@@ -36,7 +36,7 @@ const linkDays = 14;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** Nobody new comes in by the word of somebody whose account was closed. */
+/** The condition that an inviter's account still stands: nobody new comes in by the word of somebody whose account was closed. */
 export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string =>
   `NOT EXISTS (SELECT 1 FROM users WHERE username = ${inviter} AND NOT isActive)`;
 

@@ -9,13 +9,16 @@ import type { Service } from '../../Service.ts';
 /** The pages by their ids, in their order. */
 type SiteMap = Map<string, { name: string; parent: string; isHidden: boolean }>;
 
-/** Such an Editor saves only the site map that is stored, with what the others have done to it up to the text's position. */
+/** Refuses a changed site map of an Editor who may not change it. What the others have done up to the text's position may be in it. */
 export function checkSiteMap(service: Service, project: ProjectRecord, data: string, position?: SavedPosition): void {
   const known = siteMapFor(service, project, position);
   if (known && textOf(known) !== textOf(readSiteMap(data))) throw new Refusal(refusal);
 }
 
-/** A page that is in no site map would join the project later, when somebody with the right opens it. */
+/**
+ * Refuses a new page of an Editor who may not change the site map: one that is in no site map would join the project when somebody with the
+ * right opens it.
+ */
 export function checkPage(service: Service, project: ProjectRecord, eid: string): void {
   if (siteMapFor(service, project)?.has(eid) === false) throw new Refusal(refusal);
 }
@@ -34,7 +37,7 @@ function siteMapFor({ projects, edits }: Service, project: ProjectRecord, positi
     .reduce(applyEdit, stored);
 }
 
-/** With what its editors have done to it since it was saved. */
+/** The site map of a project, with what its editors have done to it since it was saved. */
 export function presentSiteMap({ projects, edits }: Service, project: ProjectRecord): SiteMap {
   return edits.unsaved(project.id, '').edits.reduce(applyEdit, readSiteMap(projects.open(project).data));
 }

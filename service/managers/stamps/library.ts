@@ -51,8 +51,8 @@ registerStamps(catalogue.assets);
 
 files.set(cataloguePath, () => JSON.stringify(catalogue));
 
-/** Nothing for a file that the library does not have. */
+/** Reads a file of the library of stamps; undefined for one that it does not have. */
 export const readStampFile = (path: string): string | undefined => files.get(path)?.();
 
-/** All that the library serves, by its path. */
+/** All files of the library of stamps, by their paths. */
 export const stampFiles = (): Map<string, string> => new Map(Array.from(files, ([path, make]) => [path, make()]));

@@ -8,7 +8,7 @@ const seat = (size: number) =>
 
 export const chair: Draw = (width, height) => put(seat(width - 2), width / 2, height / 2);
 
-/** It rolls, and has arms. */
+/** An office chair, with castors and arms. */
 export const deskChair = (x: number, y: number, angle = 0): string => {
   const arms = rect(-28, -12, 7, 26, 'detail', 3) + rect(21, -12, 7, 26, 'detail', 3);
   return put(`${arms}${rect(-22, -22, 44, 46, 'body', 14)}${rect(-24, -28, 48, 11, 'detail', 5)}`, x, y, angle);
@@ -16,7 +16,7 @@ export const deskChair = (x: number, y: number, angle = 0): string => {
 
 const upholstery = 18;
 
-/** Its back and arms go around so many cushions. */
+/** A sofa, whose back and arms go around so many cushions. */
 export const sofa =
   (seats: number): Draw =>
   (width, height) =>
@@ -66,7 +66,7 @@ export function around(angle: number, radius: number): readonly [x: number, y: n
   return [Math.cos(turn) * radius, Math.sin(turn) * radius];
 }
 
-/** With its pillows above. */
+/** A bed with its pillows above. */
 export const bed =
   (pillows: number): Draw =>
   (width, height) => {
@@ -76,7 +76,7 @@ export const bed =
     return `${rect(0, 4, width, height - 4, 'body', 8)}${rect(0, 0, width, 8, 'detail', 3)}${cushions}${cover}`;
   };
 
-/** Its doors or drawers are in front, which is below. */
+/** A cabinet. Its doors or drawers are in front, which is below. */
 export const cabinet =
   (doors: number): Draw =>
   (width, height) => {

@@ -88,7 +88,7 @@ export const shape = (path: string, material: Material): string =>
 export const put = (content: string, x: number, y: number, angle = 0): string =>
   `<g transform="translate(${fine(x)} ${fine(y)})${angle ? ` rotate(${fine(angle)})` : ''}">${content}</g>`;
 
-/** So many, side by side from `from` to `to`: `draw` has the start and the length of each. */
+/** Repeats a drawing so many times side by side, between `from` and `to`: `draw` gets the start and the length of each. */
 export function row(count: number, from: number, to: number, draw: (at: number, length: number) => string): string {
   const length = (to - from) / count;
   return Array.from({ length: count }, (_, index) => draw(from + index * length, length)).join('');

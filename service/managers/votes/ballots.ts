@@ -18,12 +18,12 @@ export interface Ballot {
 
 export type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 
-/** Whatever its type is called: windows merge it all the same. */
+/** Whether a change sets a property, whatever its type is called: windows merge it all the same. */
 export const isProperty = (change: Change): change is PropertyChange => 'propName' in change;
 
 export const tallyOf = ({ properties, rules }: Ballot): Tally => readTally(properties.get(rules.name) ?? '', rules);
 
-/** Those in a text of components. */
+/** Reads the ballots in a text of components. */
 export function readBallots(xml: string): Ballot[] {
   if (!mayHoldBallots(xml)) return [];
   const { parser, ballots } = createReader();
@@ -78,13 +78,13 @@ function createReader(): { parser: Parser; ballots: Ballot[] } {
   return { parser, ballots };
 }
 
-/** Those that a change brings to the page. */
+/** The ballots that a change brings to the page. */
 export function addedBy(change: Change): Ballot[] {
   const items: CopiedItem[] = change.type === 'undoChange' ? JSON.parse(change.components) : [];
   return items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.flatMap(({ componentXML }) => readBallots(componentXML))));
 }
 
-/** Those of a saved text after the edits that it lacks, by their `cid`. */
+/** The ballots of a saved text after the edits that it lacks, by their `cid`. */
 export function ballotsAfter(saved: readonly Ballot[], edits: readonly Edit[]): Map<string, Ballot> {
   const ballots = new Map(saved.map((ballot) => [ballot.cid, { ...ballot, properties: new Map(ballot.properties) }]));
   for (const edit of edits) {

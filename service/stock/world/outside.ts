@@ -18,7 +18,7 @@ export const outsideSource = { maxzoom: 15, attribution: '© OpenStreetMap' };
 
 const limits = { largest: 2 ** 23, mayBePrivate: true, refusesRedirects: true, patience: 10_000 };
 
-/** Nothing where the server has no tile. */
+/** Answers a tile of the map from the outside server; nothing where that has none. */
 export async function relayTile(place: Readonly<Record<'z' | 'x' | 'y', number>>): Promise<Buffer | undefined> {
   const address = outside.tiles.replace(/\{([zxy])\}/g, (_all, name: 'z' | 'x' | 'y') => String(place[name]));
   try {

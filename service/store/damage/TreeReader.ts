@@ -18,7 +18,7 @@ export interface Entry {
   sql: string | null;
 }
 
-/** Stands where a page, or a row, cannot be read. */
+/** The value of a page or row that cannot be read. */
 export const gap = Symbol('gap');
 
 const kinds = {

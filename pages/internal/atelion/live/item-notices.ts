@@ -3,7 +3,7 @@ import type { Notice, NoticeProject } from '#contract/notices/channel.ts';
 import type { Receivers } from '#subjects/notices/NoticeChannel.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
-/** What the notices about items do to the lists that are loaded. */
+/** Updates the loaded lists when a notice about an item arrives. */
 export function itemNotices(atelion: AtelionController): Receivers {
   const { projectController: items, atelionTrashController: trash } = atelion;
   const about =

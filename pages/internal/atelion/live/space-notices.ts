@@ -4,7 +4,7 @@ import type { Notice, NoticeSpace } from '#contract/notices/channel.ts';
 import type { Receivers } from '#subjects/notices/NoticeChannel.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
-/** What the notices about whole workspaces do to the list. One about a workspace that the list lacks changes nothing. */
+/** Updates the list when a notice about a whole workspace arrives. One about a workspace that the list lacks changes nothing. */
 export function spaceNotices(atelion: AtelionController): Receivers {
   const about =
     (receive: (space: NoticeSpace, notice: Notice) => void) =>

@@ -7,7 +7,7 @@ import type { AtelionController } from '../AtelionController.ts';
 
 const isOwned = ({ clientid }: QZ_Atelion) => clientid === QZ_UserSession.getUser().company;
 
-/** Which workspaces each filter of the list admits. */
+/** The filters of the list, with the workspaces that each admits. */
 export const spaceFilters = {
   all: { label: 'All Spaces', admits: ({ isdeleted }: QZ_Atelion) => !isdeleted },
   owned: { label: 'Owned spaces', admits: (space: QZ_Atelion) => !space.isdeleted && isOwned(space) },

@@ -13,7 +13,7 @@ import { sectionsOf } from '../sections.ts';
 
 const spaces = () => import('#subjects/workspaces/spaces.ts');
 
-/** What the dashboard offers to do with a workspace as a whole. */
+/** Manages a workspace as a whole, as the dashboard offers it. */
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
     const answer = await (await keysWaitFor(import('#subjects/workspaces/decoration/cover-dialog.ts'))).askNewSpace();

@@ -6,7 +6,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 export const chartDays = 30;
 
-/** What the service knows of a workspace beyond its items and members. */
+/** Fetches what the service knows of a workspace beyond its items and members. */
 export class AtelionTrackController {
   /** The entries of the feed on each of the last days, today last. */
   activity: { day: Date; count: number }[] | 'loading' | 'failed' = 'loading';

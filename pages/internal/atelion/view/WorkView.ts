@@ -10,7 +10,7 @@ import { searchView } from './search-view.ts';
 import { spaceView } from './space-view.ts';
 import { TrashView } from './TrashView.ts';
 
-/** One of the views in the well. */
+/** The content of one view in the well of a workspace window. */
 export interface View {
   content: unknown;
   /** Nothing but an empty state, which takes the middle. */
@@ -95,7 +95,7 @@ export class WorkView {
   }
 }
 
-/** Says what went wrong and lets the user try again. */
+/** The message that something could not be loaded, with a button to try again. */
 export function failed(title: string, retry: () => void): View {
   const actions = html`<button class="qz-btn is-main is-large" @click=${retry}>Try again</button>`;
   return { isEmpty: true, content: emptyState(title, { icon: 'alert-triangle', text: 'The service did not answer.', actions }) };

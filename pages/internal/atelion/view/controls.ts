@@ -20,7 +20,7 @@ const startWithAIButton = ({ dashboardController: { projectController } }: Ateli
     ${icon('sparkles')}<span>Start with AI</span>
   </button>`;
 
-/** What an empty place offers: to draw at once, or to choose from the catalogue. */
+/** The buttons in an empty place: to draw at once, or to choose from the catalogue. */
 export function firstSteps(main: AtelionPage): TemplateResult {
   const { projectController } = main.dashboardController;
   return html`<button class="qz-btn is-main is-large" @click=${() => projectController.startWireframe()}>${icon('layout')}New wireframe</button>

@@ -14,7 +14,7 @@ type Side = 'before' | 'after';
 
 let dragged: { item: Listed; list: object } | undefined;
 
-/** For a place outside of the lists that takes a drop. */
+/** The item that is being dragged, for places outside of the lists that take a drop. */
 export const draggedItem = (): unknown => dragged?.item;
 
 /**

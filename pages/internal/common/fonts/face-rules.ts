@@ -32,7 +32,7 @@ async function fileOf(file: ArrayBuffer | string | undefined): Promise<string | 
   return fetched;
 }
 
-/** As `FontFace` has it, without the marks around it. */
+/** A font family as `FontFace` has it, without the quotation marks around it. */
 export const plainFamily = (family: string) => family.replace(/^["']|["']$/g, '');
 
 type Face = Pick<FontFace, 'family' | 'weight' | 'style' | 'unicodeRange'>;

@@ -72,7 +72,7 @@ const families = new Map(
 
 export const defaultFont = 'sourcesanspro';
 
-/** As components store them. */
+/** The weights of a font, as components store them. */
 export type FontWeight = 'normal' | 'bold' | '100' | '200' | '300' | '500' | '600' | '800' | '900';
 
 const weights: { readonly [family: string]: readonly FontWeight[] } = {
@@ -93,7 +93,7 @@ export async function fetchWeights(family: string): Promise<void> {
 /** The ids of the fonts that users choose from; the other built-in ones only show what was written in them. */
 export const listedFonts: readonly string[] = ['architectsdaughter', 'caveat', 'lato', 'opensans', defaultFont];
 
-/** How a component names its font. */
+/** The font of a component, as its properties name it. */
 export interface FontChoice {
   readonly fontType?: string;
   readonly isGoogleFontUsed?: boolean;
@@ -121,7 +121,7 @@ const uploadedFaces = new Map<string, FontFace>();
 /** The file, or its address, of each face that no style sheet names. */
 export const faceFiles = new WeakMap<FontFace, ArrayBuffer | string>();
 
-/** Its file is fetched when a text needs it. */
+/** Adds an uploaded font family; its file is fetched when a text needs it. */
 export function addCustomFamily(family: string, fetchFile: () => Promise<ArrayBuffer>): void {
   removeCustomFamily(family);
   uploaded.set(family, fetchFile);
@@ -159,14 +159,14 @@ interface Request {
 }
 const requested = new Map<string, Request>();
 
-/** Resolves when texts in these families can be drawn and measured; false when one of them could not be loaded. */
+/** Loads fonts. Resolves when texts in these families can be drawn and measured; false when one of them could not be loaded. */
 export async function loadFonts(names: readonly string[]): Promise<boolean> {
   const found = await Promise.all(names.map(whenSheetReady));
   await whenFontsUsable(names);
   return !found.includes(false);
 }
 
-/** Whether the sheet of a family has loaded. A font of the system has none and is there at once. */
+/** Resolves to whether the style sheet of a family has loaded. A font of the system has none and is there at once. */
 export const whenSheetReady = (family: string): Promise<boolean> => request(family).inTime;
 
 function request(family: string): Request {
@@ -191,7 +191,7 @@ function request(family: string): Request {
 /** The name under which a family has every weight and true italics. Other texts keep the few faces that ship of it. */
 export const fullFamily = (family: string): string => (Object.hasOwn(sheets, family) ? `${family} Full` : family);
 
-/** For texts that may have any weight, and for callers with a patience of their own. */
+/** Loads all weights of a family, for texts that may have any of them and callers with a time limit of their own. */
 export async function whenWeightsLoaded(family: string): Promise<void> {
   await Promise.all([...new Set([family, fullFamily(family)])].map((name) => request(name).loaded));
 }
@@ -218,7 +218,7 @@ async function loadFamily(family: string): Promise<unknown> {
   });
 }
 
-/** Resolves when the regular and bold faces are there, or cannot be had in time. */
+/** Resolves when the regular and bold faces of these families are loaded, or cannot be had in time. */
 export async function whenFontsUsable(names: readonly string[]): Promise<void> {
   if (names.length === 0) return;
   const quoted = names.map(quotedFamily);

@@ -54,23 +54,23 @@ export function keepWhileOpen(thing: Parameters<typeof keep>[0]): Promise<string
   return keep({ ...thing, page: pageId });
 }
 
-/** It is stored by now, or given up. */
+/** Deletes something kept, because it is stored elsewhere by now or given up. */
 export const letGo = (id: string): Promise<void> => change((store) => store.delete(id));
 
 /** A word or two is sooner typed again than read of. */
 const fewLetters = 12;
 
-/** Whether its user was in the middle of it, and would miss it. */
+/** Whether kept work was interrupted, so that its user would miss it. */
 export const isCutOff = ({ isLeft, file, words }: Kept): boolean => !isLeft && (file !== undefined || words.trim().length >= fewLetters);
 
-/** Whether anything of this user lies there, of whatever project, that they would miss. */
+/** Whether this user has interrupted work here, in any project, that they would miss. */
 export async function isAnythingCutOff(): Promise<boolean> {
   const { username } = QZ_UserSession.getUser();
   const all = await change((store) => store.getAll() as IDBRequest<Kept[]>);
   return all.some((kept) => kept.user === username && isCutOff(kept));
 }
 
-/** What lies there for this user and place, the newest first, but for what another window works on. */
+/** The kept work of this user and place, the newest first, without what another window works on. */
 export async function keptHere(): Promise<Kept[]> {
   const all = await change((store) => store.getAll() as IDBRequest<(Kept | Sealed)[]>);
   const { held = [] } = (await navigator.locks?.query()) ?? {};

@@ -27,7 +27,7 @@ export const mayKeep = (field: HTMLElement): boolean =>
 
 const readers = new WeakMap<Element, () => string>();
 
-/** For a field that shows only a part of what is written in it, such as a long source. */
+/** Sets how the text of a field is read that shows only a part of it, such as a long source. */
 export const readsBy = (field: Element, read: () => string): unknown => readers.set(field, read);
 
 export function wordsIn(field: HTMLElement): string {
@@ -37,7 +37,7 @@ export function wordsIn(field: HTMLElement): string {
   return read ? read() : [...field.childNodes].map(({ textContent }) => textContent).join('\n');
 }
 
-/** As if its user had typed them, who can take it back. The field has the focus. */
+/** Types words into a field in the place of what it holds, as its user would, who can undo it. The field has the focus. */
 export function fill(field: HTMLElement, words: string): void {
   if (isInput(field)) field.select();
   else getSelection()?.selectAllChildren(field);

@@ -6,7 +6,7 @@ import { notice } from '../widgets/notice.ts';
 import { isCutOff, type Kept } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
-/** Tells its user what was cut off while they wrote it here. What they had left themselves waits in its field. */
+/** Offers the user what they were interrupted in here. What they had left themselves waits in its field. */
 export async function offerKept(): Promise<void> {
   await keepTyped();
   const cutOff = (await openDrawer()).filter(isCutOff);

@@ -1,13 +1,13 @@
 import type { Kept } from './drawer.ts';
 
-/** What was written in a protected file, as it lies on this machine. Only the password of that file opens it. */
+/** Encrypted words from a protected file, as this machine stores them. Only the password of that file opens them. */
 export type Sealed = Omit<Kept, 'copied' | 'file' | 'place' | 'first'> & {
   readonly salt: Uint8Array<ArrayBuffer>;
   readonly nonce: Uint8Array<ArrayBuffer>;
   readonly content: ArrayBuffer;
 };
 
-/** Of the open file, when it is protected. */
+/** The password of the open file, if it is protected. */
 export const passwordNow = (): string | undefined => {
   const { WIRE_ENCRYPTED, WIRE_ENCRYPT_KEY } = (globalThis.qz_main ?? {}) as { WIRE_ENCRYPTED?: boolean; WIRE_ENCRYPT_KEY?: string };
   return (WIRE_ENCRYPTED && WIRE_ENCRYPT_KEY) || undefined;
@@ -23,7 +23,7 @@ export async function seal({ name, words, copied, file, place, first, ...open }:
   return { ...open, name: '', words: '', salt: ownSalt, nonce, content };
 }
 
-/** Nothing without the right password. */
+/** Decrypts kept work. Undefined without the right password. */
 export async function unseal({ salt, nonce, content, ...open }: Sealed, password: string | undefined): Promise<Kept | undefined> {
   if (!password) return undefined;
   try {

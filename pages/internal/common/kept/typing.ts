@@ -44,7 +44,7 @@ let opened: Promise<Kept[]> | undefined;
 /** All that is on its way to the disk. */
 let writing: Promise<unknown> = Promise.resolve();
 
-/** From now on nothing that is typed in this window is lost, in whatever field, until it is stored or given up. */
+/** Keeps everything that is typed in this window, in whatever field, until it is stored or given up. */
 export function followTyping(lifetime: AbortSignal): void {
   const options = { capture: true, passive: true, signal: lifetime };
   const begin = (event: Event) => {
@@ -73,7 +73,7 @@ export function followTyping(lifetime: AbortSignal): void {
   addEventListener('click', () => setTimeout(giveBackShown, drawTime), { signal: lifetime });
 }
 
-/** What lies here since an earlier window, or another way in which words were cut off. Fields have theirs again once they show. */
+/** Loads what earlier windows or interruptions have left on this machine. Fields get their words back once they show. */
 export function openDrawer(): Promise<Kept[]> {
   opened = readDrawer();
   return opened;
@@ -87,10 +87,10 @@ async function readDrawer(): Promise<Kept[]> {
   return offered.filter(({ id }) => left.has(id));
 }
 
-/** Whether something typed here may be nowhere else. */
+/** Whether something was typed in this window that may be stored nowhere else. */
 export const isAnythingTyped = (): boolean => typed.size > 0;
 
-/** All that is typed lies on this machine once this resolves. It never rejects. */
+/** Stores everything that is typed on this machine, before it resolves. It never rejects. */
 export async function keepTyped(): Promise<void> {
   clearTimeout(timer);
   timer = 0;
@@ -105,11 +105,11 @@ export async function keepTyped(): Promise<void> {
   await written(Promise.all(kept));
 }
 
-/** For what has lost its place: it is offered until its user has it elsewhere, or throws it away. */
+/** Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. */
 export const leaveWords = (name: string, words: string, more: Pick<Kept, 'copied' | 'file'> = {}): Promise<void> =>
   leave({ id: crypto.randomUUID(), name, words, ...more });
 
-/** For an owner that goes on by itself with what it has left here: nobody else sees it. */
+/** Keeps the work of a place that continues with it by itself later. It is offered to nobody else. */
 export function leaveWork(place: string, work: unknown): Promise<void> {
   dropWork(place);
   return leave({ id: crypto.randomUUID(), place, name: '', words: '', copied: JSON.stringify(work), isLeft: true });
@@ -159,7 +159,7 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   for (const { id, words, date } of left.values()) if ((!isLong || date > Date.now() - answerTime) && isIn(words)) void throwAway(id);
 }
 
-/** All that stands in the field in which somebody writes now, where that is within this element. */
+/** The whole text of the field in which somebody writes now, if that is within this element. */
 export function writtenIn(element: Element): string | undefined {
   const field = element.contains(document.activeElement) && [...typed.keys()].find((each) => each.matches(':focus'));
   return field ? wordsIn(field) : undefined;
@@ -185,7 +185,7 @@ export function takenBack(change: string): string {
   return lost.join('\n');
 }
 
-/** Whether `wasStored` has anything to look for. */
+/** Whether anything is kept for which `wasStored` would have to look. */
 export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
 const newTyped = { isGoingOn: false, isLeft: false, isDecided: false, wasDecided: false };

@@ -29,7 +29,7 @@ const PROVIDERS: readonly Provider[] = [
   provider('googledocs', 'docs.google.com', /\/edit\b.*/, '/preview'),
 ];
 
-/** Which addresses can be shown in a frame, and how. Nothing here throws. */
+/** Tells which addresses can be shown in a frame, and how. Nothing here throws. */
 export const QZ_EmbedUtils = {
   PROVIDERS,
 

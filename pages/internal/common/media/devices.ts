@@ -13,14 +13,14 @@ export async function openDevices(constraints: MediaStreamConstraints, lifetime:
   return stream;
 }
 
-/** Why `openDevices` has failed, in words for the user. `devices` is such as "microphone". */
+/** The reason why `openDevices` has failed, in words for the user. `devices` is such as "microphone". */
 export function deviceProblem(error: unknown, devices: string): string {
   const { name } = error as DOMException;
   if (name === 'NotAllowedError') return `Quazel may not use the ${devices}.`;
   return name === 'NotFoundError' ? `No ${devices} was found.` : `The ${devices} could not be started.`;
 }
 
-/** Tells with every frame how loud a stream is, from 0 to 1. */
+/** Reports with every frame how loud a stream is, from 0 to 1. */
 export function followLevel(stream: MediaStream, lifetime: AbortSignal, hear: (level: number) => void): void {
   // At the microphone's own rate, so that what is recorded is not resampled.
   const context = new AudioContext({ sampleRate: 48_000 });

@@ -32,7 +32,9 @@ export function getMediaFileType({ name, type }: Named): 'model' | 'video' | 'au
   return (['video', 'audio'] as const).find((kind) => media[kind].accept.split(',').includes(type));
 }
 
-/** Empty for a file that is no media file. A QuickTime video that was converted is one no more. */
+/**
+ * The extension under which a media file is uploaded; empty for other files. A QuickTime video that was converted no longer counts as one.
+ */
 export function getUploadedMediaExtension(file: Named): string {
   const kind = getMediaFileType(file);
   if (kind !== 'video') return kind ? { model: '.glb', audio: '.mp3' }[kind] : '';
@@ -44,7 +46,7 @@ export function kindOf(file: Named): FileKind {
   return getMediaFileType(file) ?? (boardPictureTypes.includes(file.type) ? 'image' : file.type === media.pdf.accept ? 'pdf' : 'file');
 }
 
-/** Why a library of these kinds does not take a file, as far as its type and size say. */
+/** The reason why a library of these kinds refuses a file, as far as its type and size say. */
 export function refusalOf(
   file: Named & Pick<File, 'size'>,
   isLocal: boolean,
@@ -62,7 +64,7 @@ export function refusalOf(
 
 const formatNames = { image: 'JPG, GIF, PNG, SVG, WEBP', model: 'GLB', video: 'MP4, WEBM, MOV', audio: 'MP3', pdf: 'PDF', file: '' };
 
-/** What the id of a stored file ends in. Of pictures only a vector one has an ending. */
+/** The ending of a stored file's id. Of pictures only a vector one has an ending. */
 export function endingOf(file: Named): string {
   const kind = kindOf(file);
   if (kind === 'image') return file.type.includes('svg') ? '.svg' : '';

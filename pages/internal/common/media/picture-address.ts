@@ -3,7 +3,7 @@ import { artworkURL, projectImageURL } from '../records/asset-addresses.ts';
 import { fetchFromService } from '../remote.ts';
 import { seenThroughService } from './outside-picture.ts';
 
-/** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
+/** The address of the picture that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
   if (typeof imageID !== 'string') return '';
   if (/^https?:\/\//i.test(imageID)) return imageID;
@@ -13,7 +13,10 @@ export function pictureAddress(imageID: unknown): string {
   return isLibraryID(imageID) ? inLibrary(imageID) : '';
 }
 
-/** Where a stored address leads now. A picture of a project's library lies in that of a copy, on another host or where a file is unpacked. */
+/**
+ * The present address of a stored one. A picture of a project's library lies in that of a copy, on another host or where a file is
+ * unpacked.
+ */
 export function addressNow(stored: string): string {
   const [, , folder, id] =
     /(?:\/lattico\/company\/[^/]+\/projects\/[^/]+|\/([\w-]+)\/\1)\/images\/(thumbnails\/)?([^/?#]+)$/.exec(stored) ?? [];
@@ -21,16 +24,16 @@ export function addressNow(stored: string): string {
   return /^data:image\//.test(stored) ? stored : pictureAddress(id ?? stored);
 }
 
-/** Where a stored picture shows from. */
+/** The address from which a stored picture is shown. */
 export const shownAddress = (stored: string): string => seenThroughService(addressNow(stored));
 
-/** How what is kept with the project names a picture of its library. A file is unpacked elsewhere each time it is opened. */
+/** The address under which data of the project refers to a picture of its library. A file is unpacked elsewhere each time it is opened. */
 export const lastingAddress = (id: string): string => (qz_main.fileProjDir ? id : pictureAddress(id));
 
-/** Where the thumbnail of a picture of the open project's library lies. A vector picture is its own. */
+/** The address of a picture's thumbnail in the open project's library. A vector picture is its own thumbnail. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
 
-/** Where its middle size lies, which the service makes: a project file has none. */
+/** The address of a picture's middle size, which the service makes; empty in a project file, which has none. */
 export const middleAddress = (id: string): string =>
   isLibraryID(id) && !id.endsWith('.svg') && !qz_main.fileProjDir ? inLibrary(`middle/${id}`) : '';
 
@@ -40,11 +43,14 @@ export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);
 export const fetchFile = (address: string, options?: RequestInit): Promise<Response> =>
   address.startsWith('/') ? fetch(address, options) : fetchFromService(address, options);
 
-/** How an `img` asks for an address so that a canvas may read it; null where only the other host could allow that. */
+/**
+ * The `crossorigin` with which an `img` has to load an address so that a canvas may read it; null where only the other host could allow
+ * that.
+ */
 export const crossOriginOf = (address: string): 'use-credentials' | null =>
   address.startsWith(QZ_Global.getS3CdnURL()) ? 'use-credentials' : null;
 
-/** Rejects when the address holds no picture. */
+/** Loads a picture. Rejects when the address holds none. */
 export function loadPicture(address: string, crossOrigin: string | null = crossOriginOf(address)): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const picture = Object.assign(new Image(), { crossOrigin, src: address });

@@ -15,7 +15,7 @@ export const pictureTypes = ['image/jpeg', 'image/webp', 'image/png', 'image/gif
 /** Boards take these too. */
 export const boardPictureTypes = [...pictureTypes, 'image/avif', 'image/bmp'];
 
-/** Rejects with a sentence for the user when the file is no whole picture, or too large to draw. */
+/** Reads a picture file. Rejects with a sentence for the user when the file is damaged, or too large to draw. */
 export async function readPictureFile(file: File): Promise<PictureFile> {
   const damaged = () => Promise.reject(new Error(pictureRefusals.damaged));
   if (file.type === 'image/bmp') return readPictureFile(await createImageBitmap(file).then((pixels) => asPNG(pixels, file.name), damaged));

@@ -17,7 +17,7 @@ export const assetURL = {
   production: (path: string): string => at(productionBucket, path),
 };
 
-/** Of a path of the libraries, such as "svg/default/home.svg". The store build brings them along. */
+/** The address of a path of the artwork libraries, such as "svg/default/home.svg". The store build brings them along. */
 export const artworkURL = (path: string): string =>
   globalThis.QZ_ISMAS ? `${location.origin}/images/library/${path}` : assetURL.cdn(path);
 

@@ -33,7 +33,7 @@ export class QZ_FileModeItem extends record({
   metadata: someText,
 }) {}
 
-/** One revision of such a file. @public */
+/** One revision of a file of generated code. @public */
 export class QZ_FileModeRevisionItem extends record({
   id: someText,
   conv_id: someText,

@@ -47,7 +47,7 @@ export function formatAgo(date: Date | null): string {
   return minutes >= 1 ? `${minutes}m ago` : 'Just now';
 }
 
-/** How long the trash still keeps what was deleted then: "29 days". */
+/** The days for which the trash still keeps something, by when it was deleted: "29 days". */
 export function daysLeftText(deletedon: Date | string | null): string {
   const days = Math.round((Number(dateOf(deletedon) ?? Date.now()) - Date.now()) / 86_400_000 + trashDays);
   return days < 2 ? '1 day' : `${days} days`;

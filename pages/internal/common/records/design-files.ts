@@ -22,7 +22,7 @@ export class QZ_DesignFileVersion extends record({
   comments: records(() => new QZ_DesignFileCommentMarker()),
 }) {}
 
-/** Where a thread of comments stands on a version. */
+/** A marker on a version of a design file, at which a thread of comments stands. */
 export class QZ_DesignFileCommentMarker extends record({
   id: '',
   designfileid: '',

@@ -33,7 +33,7 @@ export class QZ_CustomFont extends record({
   preview: false,
 }) {}
 
-/** Its entry in the font collection of a project's XML. */
+/** Writes a custom font as its entry in the font collection of a project's XML. */
 export function writeCustomFont({
   filename,
   id,

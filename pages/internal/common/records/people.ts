@@ -14,7 +14,7 @@ export function displayName({ name, userid }: { name: string | null; userid: str
   return name?.trim() ? name : (userid?.split('@')[0] ?? '');
 }
 
-/** Every role but the three that are granted is the owner's. */
+/** The member type of a role. Every role but the three that are granted is the owner's. */
 export function memberType({ type }: { type: string | null }): Role {
   return type === 'Admin' || type === 'Editor' || type === 'Reviewer' ? type : 'Owner';
 }

@@ -1,4 +1,4 @@
-/** Of questions that are asked while others are open, only the last one has an answer, however late the others come. */
+/** Answers only the last of several questions that overlap, however late the others come. */
 export class LastQuestion {
   private turn = 0;
 

@@ -7,14 +7,14 @@ export function getParameterByName(name: string, url = location.href): string | 
   return new URLSearchParams(/\?([^#]*)/.exec(url)?.[1]).get(name);
 }
 
-/** True once when the page's address says `name=1`, which then leaves the address. */
+/** Tells whether the page's address says `name=1`, and removes it from the address: true only once. */
 export function consumeUrlFlag(name: string): boolean {
   if (getParameterByName(name) !== '1') return false;
   forgetParameter(name);
   return true;
 }
 
-/** Takes a query parameter out of the page's address, so that the window does not act on it again when it is loaded anew. */
+/** Removes a query parameter from the page's address, so that the window does not act on it again when it is reloaded. */
 export function forgetParameter(name: string): void {
   const address = new URL(location.href);
   address.searchParams.delete(name);
@@ -57,7 +57,7 @@ export function getIframeHost(name: 'app' | 'sitemap' | 'styleguide' | 'pairloom
   return QZ_Global[`${name}URL`]().replace(/\/$/, '');
 }
 
-/** What was entered as an address of the web, with "http://" in front where it names no scheme; nothing for any other scheme. */
+/** The web address that was entered, with "http://" in front where it names no scheme; undefined for any other scheme. */
 export function webAddress(entered: string): string | undefined {
   const text = entered.trim();
   // A port is no scheme.

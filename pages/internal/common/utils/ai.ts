@@ -23,10 +23,10 @@ declare global {
   }
 }
 
-/** In characters. */
+/** The longest prompt for the AI, in characters. */
 export const AI_PROMPT_MAXLEN = 1000;
 
-/** Tells the user, so that the caller has only to stop. */
+/** Whether a prompt is too long. It tells the user, so that the caller has only to stop. */
 export function isPromptTooLong(prompt: string): boolean {
   const isTooLong = prompt.trim().length > AI_PROMPT_MAXLEN;
   if (isTooLong) display_ActionIndicator(`Prompt cannot be more than ${AI_PROMPT_MAXLEN} characters.`);
@@ -88,7 +88,7 @@ export function requireAI(needsModel = true): boolean {
   return false;
 }
 
-/** Whether the window shows what the AI does. In a file of this machine that leads to the user's own agent, where there can be one. */
+/** Whether the window offers AI features. In a local file they lead to the user's own agent, where there can be one. */
 export const offersAI = (): boolean => !qz_main.FILEMODE || qz_main.editorController?.agentBridgeController !== undefined;
 
 export function localAIConnected(): boolean {

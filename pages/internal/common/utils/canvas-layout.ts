@@ -9,15 +9,15 @@ let dockedBar: HTMLElement | undefined;
 /** From the bar to its upper edge, in pixels. */
 const highestStrip = 80;
 
-/** How long a pill takes to come or go, in milliseconds. */
+/** The time in which a pill fades in or out, in milliseconds. */
 export const BOTTOM_BAR_FADE = 160;
 
-/** Where the docked workspace sidebar ends. All limits are pixels from the top left of the page. */
+/** The right edge of the docked workspace sidebar. All limits are pixels from the top left of the page. */
 export function getVisibleEditorLeft(): number {
   return boxOf('#qzWSSidebar')?.right ?? 0;
 }
 
-/** Where the docked assistant begins, or the window ends. */
+/** The left edge of the docked assistant, or that of the window's right side. */
 export function getVisibleEditorWidth(): number {
   const assistant = boxOf('#qzVekaChatContainer');
   return assistant && assistant.width > 0 && assistant.left > 0 ? Math.min(assistant.left, innerWidth) : innerWidth;
@@ -56,7 +56,7 @@ export function getCanvasBottomBar(): HTMLElement | undefined {
   return bars.sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)[0];
 }
 
-/** What has taken the pill's place. */
+/** The bar that has the place of the pill. */
 export const getDockedBar = (): HTMLElement | undefined => dockedBar;
 
 /** The look of the pill, for a bar that takes its place; `border` is the width of its edge. @public */
@@ -79,7 +79,7 @@ export function dockCanvasBottomBar(bar: HTMLElement): void {
   fadeCanvasBottomPills(false);
 }
 
-/** Whether the bar had the place, which then belongs to the pill again. */
+/** Gives the place at the foot of the canvas back to the pill. False when this bar did not have it. */
 export function undockCanvasBottomBar(bar: HTMLElement): boolean {
   if (dockedBar !== bar) return false;
   dockedBar = undefined;

@@ -1,4 +1,4 @@
-/** Rejects when the window may not use the clipboard, as while another has the focus. */
+/** Copies a text to the clipboard. Rejects when the window may not use it, as while another has the focus. */
 export function copyToClipBoard4(text: string): Promise<void> {
   const clipboard = navigator.clipboard as Clipboard | undefined;
   return clipboard ? clipboard.writeText(text) : copySelected(text);

@@ -1,6 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
 
-/** What stored records and pickers hand over: any colour text, or nothing. */
+/** A colour as stored records and pickers give it: any text, or nothing. */
 export type ColourText = string | null | undefined;
 
 const white = '#FFFFFF';
@@ -25,7 +25,7 @@ export function getHexColor(colour: ColourText): string {
 export const colorOr = (color: unknown, otherwise: string): string =>
   typeof color === 'string' && /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(color) ? color : otherwise;
 
-/** Two upper-case hexadecimal digits; what is no number from 0 to 255 becomes the nearest, or "00". */
+/** Writes a number as two upper-case hexadecimal digits. What is no number from 0 to 255 becomes the nearest, or "00". */
 export function toHex(value?: number): string {
   const byte = clamp(Math.trunc(Number(value)) || 0, 0, 255);
   return byte.toString(16).toUpperCase().padStart(2, '0');

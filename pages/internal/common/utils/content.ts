@@ -6,7 +6,7 @@ interface Asset {
   readonly url?: string;
 }
 
-/** What these functions ask of a component; a kind adds what it needs of the optional members. */
+/** A component as these functions need it; a kind adds what it needs of the optional members. */
 export interface BoardComponent extends Box {
   readonly NAME: string;
   readonly HIDE: boolean;
@@ -32,7 +32,7 @@ interface OpenPage {
   readonly stackOrder: Iterable<unknown>;
 }
 
-/** Whether a component still holds what it was made with. */
+/** Whether a component still holds only what it was created with. */
 export function isComponentBlank(component: BoardComponent | null | undefined): boolean {
   if (!component?.NAME) return false;
   const { SECTION: isSection, mergedTexts: [content] = [] } = component;
@@ -79,7 +79,7 @@ export function resolveProtoAssetURLs(design: string, frame?: Pick<BoardComponen
   }
 }
 
-/** What a component shows, as plain text. @public */
+/** The content of a component as plain text. @public */
 export function extractComponentText({ element }: Pick<BoardComponent, 'element'>): string {
   // biome-ignore lint/performance/useDomNodeTextContent: only here do line breaks part the texts of blocks.
   return element.innerText.trim();

@@ -10,7 +10,7 @@ export function writeCSV<Row>(columns: Columns<Row>, rows: readonly Row[]): stri
 /** A number or a phone number begins like a formula, and has nothing to run. */
 const plainNumber = /^[+-]?[\d\s.,()%]+(e[+-]?\d+)?$/i;
 
-/** One field, whatever the text holds, and none that a spreadsheet would run as a formula. */
+/** Writes a text as one field of a CSV file, and never as one that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {
   const harmless = /^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text;
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
@@ -19,7 +19,7 @@ export function escapeCSV(text: string): string {
 /** So many letters of a long text tell what parts its cells. */
 const sample = 20_000;
 
-/** What parts the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
+/** The delimiter between the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
 export function delimiterOf(text: string): string {
   const widths = (delimiter: string) => {
     const rows = parseDelimited(text.slice(0, sample), delimiter);

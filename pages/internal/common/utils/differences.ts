@@ -104,7 +104,7 @@ function alike(one: unknown, other: unknown): number {
   return one.split(' ').some((word) => word !== '' && other.includes(word)) ? 1 : 0;
 }
 
-/** Where an item of a list lies in a changed one. */
+/** The place of an item in a changed list. */
 export interface Found {
   readonly place: number;
   /** It has another place among those that have stayed. */
@@ -167,7 +167,7 @@ function withoutBlanks(old: readonly string[], now: readonly string[]): [string[
 
 const span = (start: number, end: number) => Array.from({ length: end - start }, (_, index) => start + index);
 
-/** Where each item lies after others have changed the list; nothing for one that has gone. */
+/** The place of each item after others have changed the list; undefined for one that has gone. */
 export const placesAfter = (before: readonly unknown[], after: readonly unknown[]): (number | undefined)[] =>
   findAgain(before, after).map((found) => found?.place);
 

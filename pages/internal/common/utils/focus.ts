@@ -6,7 +6,7 @@ export function targetOf(event: Event): Element | null {
   return target instanceof Element ? target : null;
 }
 
-/** Whether an event comes from within such an element, also when a drawing has taken it away meanwhile. */
+/** Whether an event comes from within an element of this selector, also when a redraw has removed that meanwhile. */
 export const comesFrom = (event: Event, selector: string): boolean =>
   event.composedPath().some((at) => at instanceof Element && at.matches(selector));
 
@@ -17,15 +17,15 @@ export function focusedElement(): Element | null {
   return element;
 }
 
-/** Whether one writes in it, or marks letters of a text that only shows. */
+/** Whether an element is a text field, editable or read-only. */
 export const isTextField = (element: Element | null): element is HTMLElement =>
   element?.matches(':read-write, input[readonly], textarea') === true;
 
-/** What is marked around an element. */
+/** The selection in the document or shadow root that holds an element. */
 export function selectionAt(element: Node): Selection | null {
   const root = element.getRootNode() as ShadowRoot & { getSelection?(): Selection | null };
   return root.getSelection ? root.getSelection() : getSelection();
 }
 
-/** For `ref`: it takes the focus once it is there. */
+/** Focuses an element as soon as it is in the page, as a callback of `ref`. */
 export const focusWhenShown = (element?: Element): void => queueMicrotask(() => (element as HTMLElement | undefined)?.focus());

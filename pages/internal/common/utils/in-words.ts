@@ -14,5 +14,7 @@ const note = ({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent) => {
 };
 addEventListener('keydown', note, { capture: true });
 
-/** Whether the key that is being pressed, a space or Enter, ends a word. It is not meant for a button that has just taken the focus. */
+/**
+ * Whether the key that is being pressed, a space or Enter, ends a word. Then it is not meant for a button that has just taken the focus.
+ */
 export const isWithinWords = (): boolean => isWithin;

@@ -4,7 +4,7 @@ let keepers = 0;
 
 export const areKeysKept = (): boolean => keepers > 0;
 
-/** Whoever types goes on while there is no field for it. With `isWriting` there is one, which gets what was typed until then. */
+/** Keeps typed keys while there is no field for them yet. With `isWriting` there is one, which gets what was typed until then. */
 export function keepKeys(...typed: KeyboardEvent[]): (isWriting: boolean) => Promise<void> {
   const end = new AbortController();
   keepers++;

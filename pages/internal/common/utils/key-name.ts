@@ -1,4 +1,6 @@
-/** As key tables have it: "Ctrl+Shift+g". Shift counts for letters and named keys, which are the same without it. */
+/**
+ * The name of a pressed key as key tables have it: "Ctrl+Shift+g". Shift counts for letters and named keys, which are the same without it.
+ */
 export function keyName(event: KeyboardEvent): string {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
   const sign = signOf(event);
@@ -6,7 +8,7 @@ export function keyName(event: KeyboardEvent): string {
   return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${hasShift ? 'Shift+' : ''}${sign}`;
 }
 
-/** What is printed on the key, in lower case. Its place counts only where that is nothing that a shortcut could name. */
+/** The sign that is printed on a key, in lower case. Its position counts only where that is nothing that a shortcut could name. */
 export function signOf({ key, code, ctrlKey, metaKey }: KeyboardEvent): string {
   if (key.length > 1 && key !== 'Dead') return key;
   const [, letter, digit] = /^(?:Key(.)|Digit(.))$/.exec(code) ?? [];

@@ -62,14 +62,14 @@ const waiting: (() => void)[] = [];
 /** In milliseconds. Whoever waits longer for code sees that nothing comes. */
 const longestWait = 3000;
 
-/** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
+/** Holds back what the user types while code loads that a click or a key has asked for, and gives it to what that opens. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
   const { type = '', isTrusted } = window.event ?? {};
   const isAsked = (isTrusted || isUsers) && /^(pointerdown|pointerup|click|dblclick|keydown)$/.test(type);
   return isAsked ? holdKeysFor(loading) : loading;
 }
 
-/** For what opens only some time after the press that it follows from. */
+/** Holds back what the user types for something that opens only some time after the press that caused it. */
 export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
   openings++;
   let isOver = false;
@@ -88,13 +88,13 @@ export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
   return loading;
 }
 
-/** Whether what is typed now goes to something that is being opened. */
+/** Whether typed keys are held back for something that is being opened. */
 export const areKeysAwaited = (): boolean => openings > 0;
 
-/** Resolves when all is there that presses have opened. */
+/** Resolves when everything that presses have opened is there. */
 export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
 
-/** For a press of the user that we have to pass on ourselves: what opens by that is theirs too. */
+/** Passes on a press of the user: what opens by it counts as opened by them. */
 export function pressAsUser(press: () => void): void {
   isUsers = true;
   try {
@@ -124,7 +124,10 @@ function keep(event: KeyboardEvent): boolean {
 
 const giveKeys = () => pressAnew(kept.splice(0));
 
-/** One after the other, as each may open what the next is for. No other key comes between, as nothing here waits for long. */
+/**
+ * Presses keys again, one after the other, as each may open what the next is for. No other key comes between, as nothing here waits for
+ * long.
+ */
 export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
   for (const key of keys) {
     doAllThatIsDue();
@@ -133,7 +136,7 @@ export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
   }
 }
 
-/** As the browser would: what nobody takes for a command is written. */
+/** Presses a key as the browser would: what nobody takes for a command is typed. */
 export function pressKey(event: KeyboardEvent): void {
   const focused = focusedElement() ?? document.body;
   const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));

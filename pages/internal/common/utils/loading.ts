@@ -1,4 +1,4 @@
-/** What the picture viewer shows; without `src` and `fallback` an entry is left out. */
+/** A picture for the viewer; without `src` and `fallback` it is left out. */
 export interface Picture {
   src?: string;
   /** Shown when `src` is missing or fails. */
@@ -22,7 +22,7 @@ declare global {
   }
 }
 
-/** Without a viewer, a frame opens its picture in a new window. */
+/** Whether this window has a picture viewer. Without one, a frame opens its picture in a new window. */
 export function canViewPictures(): boolean {
   return qz_main.loadPictureViewer !== undefined;
 }

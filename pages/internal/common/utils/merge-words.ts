@@ -33,7 +33,7 @@ export function mergePlainWords(base: string, mine: string, theirs: string, yiel
   return mine === base ? theirs : mergePlain(base, mine, theirs, yields);
 }
 
-/** For each letter of a merged text its places in the three that it was made of; -1 in one that lacks it. */
+/** The origins of a merged text: for each letter its places in the three texts that it was made of, or -1 in one that lacks it. */
 export interface Origins {
   readonly base: number[];
   readonly mine: number[];
@@ -154,7 +154,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   return result;
 }
 
-/** They may stand in `mine` for the two ends of a selection, and go along with the words around them. */
+/** Placeholders for the two ends of a selection in `mine`, which move along with the words around them. */
 export const caretSigns = '\uE000\uE001';
 
 /** Where the caret stands another word may begin. */

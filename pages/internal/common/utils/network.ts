@@ -1,6 +1,6 @@
 import { QZ_Global } from '../QZ_Global.ts';
 
-/** In milliseconds: so long a window works on without a word, and waits in its meeting. */
+/** The longest break in the connection, in milliseconds, that a window bridges silently and waits out in its meeting. */
 export const shortBreak = 30_000;
 
 /** A service on this machine works without a network, and one elsewhere may be down with one. */

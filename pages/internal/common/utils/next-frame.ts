@@ -1,16 +1,16 @@
 const due = new Set<() => void>();
 let frame = 0;
 
-/** Does this with the next frame, or before a key that is pressed earlier. What is due already is done once. */
+/** Does work with the next frame, or before a key that is pressed earlier. Work that is due already is done once. */
 export function inNextFrame(work: () => void): void {
   due.add(work);
   frame ||= requestAnimationFrame(doWhatIsDue);
 }
 
-/** For what has been done at once, or need not be done any more. */
+/** Cancels work for the next frame that has been done at once, or is no longer needed. True if it was still due. */
 export const notInNextFrame = (work: () => void): boolean => due.delete(work);
 
-/** For whoever needs the next frame before it comes. What is drawn may ask for more, such as the focus for a field in it. */
+/** Does the work of the next frame at once. What is drawn may ask for more, such as the focus for a field in it. */
 export function doAllThatIsDue(): void {
   for (let round = 0; round < 3 && due.size > 0; round++) doWhatIsDue();
 }
@@ -28,7 +28,7 @@ function doWhatIsDue(): void {
   }
 }
 
-/** Resolves when the next frame is painted, for what nobody waits for; also where a window that nobody sees paints none. */
+/** Resolves when the next frame is painted, or soon after in a hidden window, which paints none. For work that nobody waits for. */
 export function afterPaint(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));

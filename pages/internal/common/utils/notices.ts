@@ -7,7 +7,7 @@ declare global {
   }
 }
 
-/** Says one sentence for `time` milliseconds, but nothing in a window that works unseen. */
+/** Shows a notice of one sentence for `time` milliseconds, but nothing in a hidden window. */
 export function display_ActionIndicator(message: string, time = 2500): void {
   if (qz_main.RENDER || qz_main.editorController?.UPDATESYMBOLMODE) return;
   notice(message, { time });

@@ -1,4 +1,4 @@
-/** Of a list that is pasted: its items, without the signs before them. */
+/** The items of a pasted list, without their bullets and numbers. */
 export const itemsOf = (text: string): string[] =>
   text
     .split(/\s*[\r\n]+\s*/)

@@ -1,6 +1,6 @@
 import { htmlDecode } from './escaping.ts';
 
-/** What a rich text says, in one line. */
+/** The plain text of a rich text, in one line. */
 export const plainWords = (markup: string): string =>
   htmlDecode(markup.replaceAll(/<(?:br|\/(?:p|div|li))\b[^>]*>/gi, ' ').replaceAll(/<[^>]*>/g, ''))
     .replaceAll(/\s+/g, ' ')

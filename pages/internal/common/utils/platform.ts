@@ -3,5 +3,5 @@ export function IsMacPlatform(): boolean {
   return navigator.platform.startsWith('Mac');
 }
 
-/** How a menu names a key with Ctrl. */
+/** The name of a key with Ctrl, as menus show it. */
 export const ctrl = (keys: string): string => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;

@@ -84,7 +84,7 @@ export function sanitiseShown(markup: string): string {
   return shownPurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
-/** As `sanitiseShown`, in nodes, for a large text: the browser reads it only once. */
+/** Sanitises markup as `sanitiseShown` does, but returns nodes: the browser parses a large text only once. */
 export function sanitisedNodes(markup: string): DocumentFragment {
   const nodes = shownPurifier().sanitize(markup, {
     ...policy,

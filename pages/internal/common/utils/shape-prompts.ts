@@ -1,4 +1,4 @@
-/** How a request to draw with the shapes of a pack begins. */
+/** The beginning of a request to draw with the shapes of a pack. */
 export function getShapeAIPlaceholder(pack: string): string {
   if (pack === 'cloud-isometric') return 'Generate 3D isometric diagram for';
   const subject = subjects.get(pack);

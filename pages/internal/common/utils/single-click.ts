@@ -1,4 +1,4 @@
-/** So far from a click, in pixels, a second one makes a double one of it. */
+/** The farthest distance between two clicks, in pixels, that still makes a double click. */
 export const farthestSecond = 4;
 
 /**

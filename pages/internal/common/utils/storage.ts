@@ -1,4 +1,4 @@
-/** What is stored as JSON under a key; nothing when it is missing or cannot be read. */
+/** Reads a value that is stored as JSON; undefined when it is missing or cannot be read. */
 export function readStored<Value>(key: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): Value | undefined {
   return parseStored(readStoredText(key, area));
 }
@@ -11,7 +11,7 @@ export function parseStored<Value>(text: string): Value | undefined {
   }
 }
 
-/** Empty when nothing is stored. */
+/** Reads a stored text; empty when nothing is stored. */
 export function readStoredText(key: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): string {
   try {
     return window[area].getItem(key) ?? '';
@@ -20,7 +20,7 @@ export function readStoredText(key: string, area: 'localStorage' | 'sessionStora
   }
 }
 
-/** What an earlier page of this window has stored for this one, and removes it. */
+/** Takes out the text that an earlier page of this window has stored for this one. */
 export function takeStoredText(key: string): string {
   try {
     const text = sessionStorage.getItem(key) ?? '';
@@ -45,7 +45,7 @@ export function keepWords(key: string, words: string): void {
   else removeStored(key);
 }
 
-/** For what one can do without: a storage that is full or shut is no failure. */
+/** Stores a value that the application can do without: a storage that is full or blocked is no failure. */
 export function writeStored(key: string, value: unknown, area: 'localStorage' | 'sessionStorage' = 'localStorage'): void {
   writeStoredText(key, JSON.stringify(value), area);
 }

@@ -10,7 +10,10 @@ const pause = 400;
 const isPlain = ({ key, ctrlKey, metaKey, altKey, isComposing, repeat }: KeyboardEvent) =>
   !(ctrlKey || metaKey || altKey || isComposing || repeat) && /^(.|Enter|Backspace)$/u.test(key);
 
-/** What somebody types while this page goes is for the next one of the window. What it answers resolves when they pause, at once if they type nothing. */
+/**
+ * Passes what is typed while this page closes on to the next one of the window. Its answer resolves when the user pauses, at once if they
+ * type nothing.
+ */
 export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   const typed: string[] = [];
   let last = Number.NEGATIVE_INFINITY;
@@ -31,7 +34,7 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   };
 }
 
-/** What was typed for this page: on the one before, as new presses, and then here until now. */
+/** Takes the keys that were typed for this page: on the one before, as new presses, and then here until now. */
 export function takeTyped(): KeyboardEvent[] {
   const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');

@@ -22,5 +22,5 @@ export function withPlainSpaces(text: string): string {
   });
 }
 
-/** With the sign of a fixed space wherever a plain one would not show. */
+/** Replaces each plain space that would not show by the sign of a fixed one. */
 export const withFixedSpaces = (text: string, sign: string): string => text.replace(lost, sign);

@@ -1,5 +1,8 @@
 let width = innerWidth;
 addEventListener('resize', () => (width = innerWidth), { capture: true });
 
-/** In pixels. The browser itself lays out the whole page before it answers, which takes long in the middle of drawing. */
+/**
+ * The width of the window in pixels. Asked for it, the browser itself would lay out the whole page first, which is slow in the middle of
+ * drawing.
+ */
 export const windowWidth = (): number => width;

@@ -3,7 +3,7 @@ import { floatingParent } from './dialog.ts';
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'bottom'>;
 
-/** What may follow, offered beside what somebody writes. The text keeps the keys, and hands them on to `press`. */
+/** A list of completions beside a text field. The field keeps the keys, and hands them on to `press`. */
 export class OfferList<Offer> {
   private readonly element: HTMLElement;
   private offers: readonly Offer[] = [];

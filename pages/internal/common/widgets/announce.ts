@@ -2,7 +2,7 @@ import { floatingParent } from './dialog.ts';
 
 let region: HTMLElement | undefined;
 
-/** Tells a screen reader what others see. */
+/** Announces to a screen reader what others see. */
 export function announce(text: string): void {
   if (!region) {
     region = document.createElement('div');

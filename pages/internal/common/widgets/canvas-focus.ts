@@ -25,7 +25,10 @@ export function focusCanvas(from: Element): void {
   if (!from.closest('[popover]') && !editor()?.isCovered) document.getElementById('qzclipboard')?.focus({ preventScroll: true });
 }
 
-/** After a choice by pointer the keys belong to the canvas again; who came by keyboard stays in the panel, and who writes goes on writing. */
+/**
+ * Gives the focus back to the canvas after a choice by pointer. Whoever came by keyboard stays in the panel, and a text field keeps the
+ * focus.
+ */
 export function leaveControl(control: EventTarget | null): void {
   if (!isTextField(focusedElement()) && !(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
 }

@@ -4,7 +4,10 @@ import { ctrl } from '../utils/platform.ts';
 import { leaveControl } from './canvas-focus.ts';
 import type { MenuAction } from './menu.ts';
 
-/** One thing that the user can do to a `Subject`, by a key, in a menu or with a button. Its keys, entries and buttons follow from this record. */
+/**
+ * A command that the user can give to a `Subject` by a key, in a menu or with a button. Its keys, entries and buttons follow from this
+ * record.
+ */
 export interface Command<Subject> {
   /** One that switches something says what it does now. */
   readonly label: string | ((subject: Subject) => string);
@@ -26,7 +29,7 @@ export interface Command<Subject> {
 export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readonly<Record<string, Command<Subject>['run']>> =>
   Object.fromEntries(commands.flatMap(({ keys = [], run }) => keys.map((key) => [key, run])));
 
-/** Its entry in a menu, which leaves out what is not offered. */
+/** The menu entry of a command; false when it is not offered. */
 export function itemOf<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
   const { label, icon, keys, shownKey, isOffered, isIdle, isOn, run } = command;
   if (isOffered?.(subject) === false) return false;
@@ -41,7 +44,7 @@ export function itemOf<Subject>(command: Command<Subject>, subject: Subject): Me
   };
 }
 
-/** Its button in a toolbar, whose tooltip names the key; nothing where it is not offered. */
+/** The toolbar button of a command, whose tooltip names the key; nothing when it is not offered. */
 export function commandButton<Subject>(command: Command<Subject>, subject: Subject): TemplateResult | typeof nothing {
   const action = itemOf(command, subject);
   if (!action) return nothing;

@@ -44,7 +44,7 @@ let focusBefore: Element | null = null;
 /** What was marked in it, where that is a text that the page itself keeps: the end of a dialog leaves the caret elsewhere. */
 let markedBefore: Range | null = null;
 
-/** Resolves to what `close()` is given, to `undefined` when the user leaves by Escape or the close button. */
+/** Opens a dialog. Resolves to what `close()` is given, or to `undefined` when the user leaves by Escape or the close button. */
 export function openDialog<Result = void>(options: DialogOptions<Result>): Promise<Result | undefined> {
   const dialog = new Dialog(options);
   waiting.push(dialog);
@@ -57,10 +57,10 @@ export function closeDialogs(): void {
   for (const dialog of [...open]) if (!dialog.isQuestion && !dialog.stays) dialog.close();
 }
 
-/** While one is open, the keyboard shortcuts of the page rest. */
+/** Whether a dialog is open. Meanwhile the keyboard shortcuts of the page rest. */
 export const isDialogOpen = (): boolean => document.querySelector('dialog:modal') !== null;
 
-/** Where something that floats must hang to be used: the page behind an open dialog is inert. */
+/** The parent that a floating element needs to be usable: the page behind an open dialog is inert. */
 export const floatingParent = (): Element => [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
 
 export class Dialog<Result> {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../icons.ts';
 
-/** Stands where a list has nothing to show, and offers the first step. */
+/** An empty state, in the place of a list that has nothing to show; it offers the first step. */
 export function emptyState(
   title: string,
   { icon: name = 'plus', text, actions }: { icon?: IconName; text?: string; actions?: unknown } = {},

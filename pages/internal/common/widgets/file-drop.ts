@@ -12,7 +12,7 @@ export function fileDrop(accept: string, hint: string, take: (file: File) => unk
     ${icon('upload')}<b>Choose a file, or drop one here</b><span>${hint}</span></button>`;
 }
 
-/** For the drag events of what takes a file. */
+/** Handles the drag events of an element that takes a file. */
 export const droppingFile = (take: (file: File | undefined) => unknown) => (event: DragEvent) => {
   event.preventDefault();
   (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');

@@ -2,7 +2,7 @@ import { guardClose } from '../shell.ts';
 import { isAnythingUnfinished, lossesNow, storeUnfinished } from '../unfinished.ts';
 import { confirm } from './questions.ts';
 
-/** For a window without a project: it closes only when the user knows what is lost. */
+/** Guards a window without a project: it closes only when the user knows what is lost. */
 export const guardUnfinished = (lifetime: AbortSignal): void => guardClose(mayClose, lifetime, isAnythingUnfinished);
 
 async function mayClose(): Promise<boolean> {

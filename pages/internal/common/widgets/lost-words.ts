@@ -6,7 +6,7 @@ import { notice } from './notice.ts';
 /** Who has not typed for so long, in milliseconds, has seen that their text is gone. */
 const pause = 2000;
 
-/** Tells somebody why they cannot go on writing. What they have typed can be pasted, and lies in the drawer; their next letters are no commands. */
+/** Tells the user why they cannot go on writing. What they have typed can be pasted, and is kept; their next letters are no commands. */
 export function keepLostWords(reason: string, typed: string): void {
   restUntilPause(rest);
   if (!typed.trim()) {
@@ -19,7 +19,7 @@ export function keepLostWords(reason: string, typed: string): void {
   copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));
 }
 
-/** What the drawer calls the letters that came after their field had gone. */
+/** The name under which letters are kept that were typed after their field had gone. */
 export const rest = 'The end of what you wrote';
 
 /**

@@ -47,7 +47,7 @@ export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { 
   if (isMenuKey(anchor)) rowsOf(opened?.list)[0]?.focus();
 }
 
-/** Whether a menu was asked for with its key: then there is no pointer, and the event lies in the middle of what has the focus. */
+/** Whether a menu was opened by its key: then there is no pointer, and the event lies in the middle of the focused element. */
 export const isMenuKey = ({ type, button }: MouseEvent): boolean => type === 'contextmenu' && button < 0;
 
 interface MenuTop {

@@ -17,7 +17,7 @@ let region: HTMLElement | undefined;
 let timer = 0;
 let undoing = new AbortController();
 
-/** Says one sentence for a moment. A newer notice takes the place of the older. */
+/** Shows a notice of one sentence for a moment. A newer one replaces it. */
 export function notice(text: string, { icon: iconName, action, run, time = action ? 6000 : 2500 }: NoticeOptions = {}): void {
   region ??= createRegion();
   const act = () => {
@@ -38,15 +38,15 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   hideLater();
 }
 
-/** What it says now; empty for nothing. */
+/** The text of the present notice; empty for none. */
 export const shownNotice = (): string => region?.querySelector('span')?.textContent ?? '';
 
-/** Takes a notice away whose time is over, unless another has followed. */
+/** Removes a notice whose time is over, unless another has followed. */
 export function endNotice(text: string): void {
   if (shownNotice() === text) hide();
 }
 
-/** Says it on the page that this window shows next, once that page calls `showLeftNotice()`. */
+/** Leaves a notice for the page that this window shows next, once that calls `showLeftNotice()`. */
 export function leaveNotice(text: string): void {
   writeStoredText(leftNotice, text, 'sessionStorage');
 }

@@ -1,13 +1,15 @@
 import { clamp } from '#contract/clamp.ts';
 import { overlapOf } from '../utils/geometry.ts';
 
-/** On the element that lies over what the user has selected, wherever that is drawn. */
+/** Marks the element that lies over what the user has selected, wherever that is drawn, so that panels are placed beside it. */
 export const markWork = (element: HTMLElement): void => element.setAttribute(mark, '');
 
 const mark = 'data-selected-place';
 const gap = 8;
 
-/** What an open pop-up changes stays in sight: where it would cover that, it goes to the nearest free place. Its anchor stays clear too. */
+/**
+ * Places an open pop-up beside what it changes: where it would cover that, it goes to the nearest free place. Its anchor stays clear too.
+ */
 export function placeBesideWork(element: HTMLElement, anchor: Element): void {
   Object.assign(element.style, { positionArea: '', left: '', top: '', margin: '' });
   const work = [...document.querySelectorAll(`[${mark}]`)].at(-1)?.getBoundingClientRect();

@@ -8,7 +8,7 @@ export interface QuestionOptions {
   detail?: string;
 }
 
-/** Resolves when the user has read it. */
+/** Shows a message. Resolves when the user has read it. */
 export async function alert(text: string, { action = 'OK', detail }: QuestionOptions = {}): Promise<void> {
   await openDialog({
     title: text,
@@ -47,11 +47,11 @@ export async function confirm(
   return answer === true;
 }
 
-/** Before somebody leaves a form with something in it by another way than its buttons, or a drawing by any. */
+/** Asks before the user leaves a form that they have begun by another way than its buttons, or a drawing by any. */
 export const mayGiveUp = (isBegun: boolean, deed: 'written' | 'drawn' = 'written'): boolean | Promise<boolean> =>
   !isBegun || confirm(`Give up what you have ${deed}?`, { action: 'Give up', danger: true });
 
-/** Before somebody leaves what only they can save. False when they do not want it; nothing when they stay. */
+/** Asks whether to save before the user leaves work that only they can save. False when they do not want it; undefined when they stay. */
 export function askToSave(text: string, detail?: string): Promise<boolean | undefined> {
   return openDialog<boolean>({
     title: text,

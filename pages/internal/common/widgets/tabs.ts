@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import type { Property } from './fields/property.ts';
 import { focusByArrow } from './lists/arrow-keys.ts';
 
-/** Names with their texts, and under them the content of the chosen one. */
+/** Tabs with the content of the chosen one below them. */
 export function tabs<Name extends string>(
   label: string,
   { value, write }: Property<Name>,

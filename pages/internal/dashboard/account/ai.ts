@@ -9,7 +9,7 @@ const commands = ['curl -fsSL https://ollama.com/install.sh | sh', 'ollama pull 
 /** In milliseconds. */
 const pause = 2000;
 
-/** Which language model writes, or how to get one. */
+/** The tab that tells which language model writes, or how to get one. */
 export const aiTab: AccountTab = {
   title: 'AI',
   icon: 'sparkles',

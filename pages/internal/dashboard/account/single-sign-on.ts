@@ -12,7 +12,7 @@ import { defaultRedirect, type SSOSettings } from '#contract/records/ProviderRec
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { field, form, section } from './parts.ts';
 
-/** How the members of a team sign in; only its owner sees it. */
+/** The tab on which a team sets how its members sign in; only its owner sees it. */
 export const singleSignOnTab: AccountTab = {
   title: 'Team sign-in',
   icon: 'users',

@@ -7,7 +7,7 @@ import { blankBoard, blankWireframe, type Start } from '#subjects/workspaces/cre
 type Reply = AssistantReply & { readonly function: WindowCall };
 type Project = NonNullable<DashboardCalls['create_project']['data']>;
 
-/** Does on the dashboard what the service's answers ask for. */
+/** Carries out on the dashboard what the service's answers ask for. */
 export class QZ_QuazelActionController {
   constructor(
     private readonly creator: () => Promise<DerezCreateController>,

@@ -23,7 +23,7 @@ export class DashboardClipBox extends QZ_ClipBoxController {
   }
 }
 
-/** Only the two editors have a tray, for who may edit. */
+/** Whether a board has a tray for clips: only the two editors do, for users who may edit. */
 export const takesClips = ({ id, readonly, permissionType, drawingType }: QZ_Project): boolean =>
   Boolean(id) &&
   !readonly &&

@@ -4,7 +4,7 @@ import type { QZ_Main } from '../QZ_Main.ts';
 
 let lastCheck = 0;
 
-/** Whether the service can be reached, and what the page does about it. */
+/** Follows whether the service can be reached, and updates the page. */
 export const networkOperations = {
   followNetwork(): void {
     const check = () => void this.checkNetwork();

@@ -1,7 +1,7 @@
 import { askForTour } from '#subjects/workspaces/new-wireframe.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
-/** What helps the user to begin. None of it is needed for the first picture of the window, so its code comes later. */
+/** Helps the user to begin. None of it is needed for the first picture of the window, so its code loads later. */
 export const startingOperations = {
   async loadLabelsAndTemplates(): Promise<void> {
     const { atelionController: atelion, dashboardController: dashboard } = this;

@@ -7,7 +7,7 @@ import type { QZ_Main } from '../QZ_Main.ts';
 import { openAccountMenu } from './account-menu.ts';
 import { ownAvatar } from './own-avatar.ts';
 
-/** Under the list of workspaces: who is signed in. */
+/** The user who is signed in, below the list of workspaces. */
 export function sideFoot(main: QZ_Main): TemplateResult {
   const user = QZ_UserSession.getUser();
   const name = `${user.firstName} ${user.lastName}`.trim() || user.username;

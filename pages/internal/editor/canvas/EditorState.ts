@@ -23,7 +23,7 @@ import type { TextEditor } from './text-editing/TextEditor.ts';
 import type { Glow } from './view/glows.ts';
 import type { TouchPinch } from './view/touch-pinch.ts';
 
-/** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
+/** The state that the topics of the editor share. A value that only one topic reads stays in that topic's file. */
 export class EditorState {
   readonly canvas = new Canvas();
   /** The bars and panels around the canvas; `redraw()` asks for a new frame of them. */

@@ -1,7 +1,7 @@
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import type { EditorController } from './EditorController.ts';
 
-/** What the user may do here at this moment. Whoever changes something asks this; `EDITOR` alone says that the role allows it. */
+/** The rights of the user at this moment. Whoever changes something asks this; `EDITOR` alone says that the role allows it. */
 export class Rights {
   constructor(protected readonly editor: EditorController) {}
 

@@ -4,7 +4,7 @@ import type { Feature, Menu, Place } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
 
-/** What the canvas and the window take from the features of this editor, in the order of its list. */
+/** Collects what the features of this editor add to the canvas and the window, in the order of its list. */
 export const featureOperations = {
   /** The controller of a feature, loaded if need be; nothing when this editor lacks the feature. */
   async use<Name extends keyof QZ_Main>(name: Name): Promise<QZ_Main[Name]> {

@@ -5,7 +5,7 @@ import type { Command } from '../canvas/input/command.ts';
 import type { KeyTables } from '../canvas/input/keyboard.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 
-/** All that a feature adds to an editor. It is part of every start of the window, so it is small: the work is its controller's. */
+/** A feature with all that it adds to an editor. It is part of every start of the window, so it is small: the work is its controller's. */
 export interface Feature<Editor = EditorController> {
   /** Other features get it from `editor.use(name)`. */
   readonly controller?: { readonly name: keyof QZ_Main; load(): Promise<unknown> };
@@ -69,7 +69,7 @@ export type Place =
  */
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock' | 'found';
 
-/** One button of the switch in the top bar. One mode is on at a time. */
+/** A mode of the window, with its button in the switch of the top bar. One mode is on at a time. */
 export interface Mode<Editor = EditorController> {
   /** Of its button. */
   readonly id: string;
@@ -87,7 +87,7 @@ export interface Mode<Editor = EditorController> {
   readonly leave: (editor: Editor) => unknown;
 }
 
-/** One panel of the side rail. */
+/** A panel of the side rail. */
 export interface SidePanel<Editor = EditorController> {
   /** The id of its button: `openNavBarContent('qzNavElementBtn')` opens it. */
   readonly id: string;

@@ -5,7 +5,7 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 
 let requests = 0;
 
-/** On all pages. */
+/** The number of comments on all pages of the project. */
 export const commentsOfProject = (): number => QZ_PagePool.getPages().data.reduce((sum, { comments = 0 }) => sum + comments, 0);
 
 /** Gives every page its number of `comments`. Without an answer the numbers stay. */

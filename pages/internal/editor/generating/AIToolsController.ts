@@ -14,7 +14,7 @@ import { builders } from './builders.ts';
 import { notShown, tellLack } from './fill-component.ts';
 import { envelopeOf } from './stored-actions.ts';
 
-/** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
+/** Content that the AI has made, from whichever side it comes. A builder says which other fields it reads. */
 export interface Envelope {
   /** Chooses the builder. */
   readonly aitype: string;

@@ -106,7 +106,7 @@ function headingOver(note: QZ_Component, texts: readonly QZ_Component[], frames:
   return texts.filter(isOver).toSorted((one, other) => other.y - one.y)[0];
 }
 
-/** Nothing where all of them are designs of their own, which are no part of a screen. */
+/** The style reference that components give for a new screen; undefined where all are artifacts, which are no part of a screen. */
 export function referenceOf(components: readonly QZ_Component[]): ReferenceData | undefined {
   const parts = components.filter((component) => !isArtifact(component));
   if (parts.length === 0) return undefined;
@@ -174,13 +174,13 @@ function count<Value extends object>(found: Map<string, Value & { count: number 
 const mostUsed = <Counted extends { readonly count: number }>(found: ReadonlyMap<string, Counted>) =>
   [...found.values()].toSorted((one, other) => other.count - one.count);
 
-/** Its words, however it holds them. */
+/** The words of a component, however it holds them. */
 export function saidBy(component: QZ_Component): string {
   const content = saidContentOf(component);
   return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }
 
-/** What stands written in it, each thing by itself and as people read it: for those who look for words. */
+/** The phrases in a component, each by itself and as people read it, for those who search for words. */
 export function phrasesOf(component: QZ_Component): string[] {
   const content = saidContentOf(component);
   return content ? phrasesIn(content) : [saidBy(component)];

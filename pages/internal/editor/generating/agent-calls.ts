@@ -5,7 +5,7 @@ import type { RoomController } from '../room/RoomController.ts';
 /** In milliseconds. Reading a page takes a moment, ten pictures many minutes. */
 const [webPatience, mediaPatience] = [60_000, 15 * 60_000];
 
-/** What the user's own agent has the service do. */
+/** Makes the calls to the service that the user's own agent asks for. */
 export const agentCallOperations = {
   async webExtractCall(op: string, url: string): Promise<unknown> {
     const send = (reqid: string) => this.halvoroCall({ op, url, reqid }, 'webextract');

@@ -28,7 +28,7 @@ const takingPatience = 20_000;
 /** Several requests that go out together tell it once. */
 let isTellingOfCredits = false;
 
-/** What a window says of its request; `reqid` is added. */
+/** A request of a window to the AI; `reqid` is added. */
 export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
 
 /** A request that the AI has not answered yet. */

@@ -13,7 +13,7 @@ const layout: Builder = async (...given) => (await import('./draw-layout.ts')).d
 
 const selection: Builder = async (...given) => (await import('./change-selection.ts')).changeSelection(...given);
 
-/** Who shows what came, by its `aitype`. A large builder loads its code by `import()`. */
+/** The builders of what the AI has made, by its `aitype`. A large one loads its code by `import()`. */
 export const builders: Readonly<Record<string, Builder>> = {
   gencomp: addComponent,
   genartifact: showArtifact,

@@ -22,7 +22,7 @@ import { withCover } from './screens/reuse-pictures.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
-/** What came of new things. */
+/** The outcome of showing new things. */
 export interface Shown {
   readonly made: readonly QZ_Component[];
   readonly titles?: readonly string[];

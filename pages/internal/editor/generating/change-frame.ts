@@ -9,7 +9,7 @@ import { type NamedChanges, namedOn } from './named-changes.ts';
 import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
-/** Says only what changes in a frame. */
+/** Whether a layout only says what changes in a frame. */
 export const isPart = (layout: Layout): layout is NamedChanges => 'removed' in layout;
 
 /** Changes what lies in a frame, as one undo step; places are seen from its content. What the answer does not name stays as people made it. */

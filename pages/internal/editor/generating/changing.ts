@@ -1,7 +1,7 @@
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { isMerged, mergeProperty } from '../model/sharing/merge.ts';
 
-/** What several people may write in a component, by the names of its properties. */
+/** The texts that several people may write in a component, by the names of its properties. */
 export type Texts = ReadonlyMap<string, string>;
 
 export const textsOf = (component: QZ_Component): Texts =>

@@ -31,11 +31,13 @@ interface Filling {
   finish?(frame: Frame): void;
 }
 
-/** Whether what lies in a frame is the AI's to replace. On a section new things come to what people have put there, unless that is changed. */
+/**
+ * Whether the AI may replace the content of a frame. On a section it adds to what people have put there, unless it was asked for a change.
+ */
 export const isFilledAnew = (frame: Frame | null, { isChange }: { readonly isChange?: unknown }): frame is Frame =>
   frame !== null && (frame.NAME !== 'QZ_Section' || isChange === true);
 
-/** What lies in a frame of what it held when the AI was asked: what people have put into it since then is not the AI's. */
+/** The components in a frame that it held when the AI was asked: what people have put into it since then is not the AI's. */
 export const heldBy = ({ contents }: Frame, { held }: { readonly held?: unknown }): QZ_Component[] =>
   Array.isArray(held) ? contents.filter(({ cid }) => held.includes(cid)) : contents;
 

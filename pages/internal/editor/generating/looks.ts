@@ -1,4 +1,4 @@
-/** What something looks like that an agent has made, for it to judge. */
+/** A preview of what an agent has made, for it to judge. */
 export interface Looks {
   /** In base64. */
   readonly images: readonly { readonly mime: 'image/jpeg'; readonly data: string }[];
@@ -10,7 +10,7 @@ interface Judged {
   agentPreview(): Promise<Looks | undefined>;
 }
 
-/** For what moves an agent cannot know by its own words what has come of them. */
+/** Previews the first component that can show how it looks, for an agent that cannot know from its own words what has become of it. */
 export async function looksOf(components: readonly object[]): Promise<Looks | undefined> {
   const judged = components.find((component): component is Judged => 'agentPreview' in component);
   return judged?.agentPreview().catch((error) => {

@@ -2,7 +2,7 @@ import { type CompactComponent, compactOf, type Layout } from '../model/compact-
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
-/** What an answer says of a page by the ids there. */
+/** The changes of an answer to a page, by the ids there. */
 export interface NamedChanges extends Layout {
   readonly removed: readonly { readonly id: string }[];
 }
@@ -13,7 +13,7 @@ interface Named {
   remove(): ReadonlyMap<string, QZ_Component>;
 }
 
-/** Somebody may have deleted a component meanwhile: it does not come back. */
+/** Finds the components that an answer names. One that somebody has deleted meanwhile does not come back. */
 export function namedOn(page: QZ_Page, { removed, ...layout }: NamedChanges): Named {
   const there = (id = '') => (id ? page.getComponentByCID(id) : null);
   // Connectors find what is new by such a name.

@@ -1,7 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** Why nothing can be drawn on the open page at this moment, for whoever has asked for it. */
+/** The reason why nothing can be drawn on the open page at this moment, for whoever has asked for it; undefined when there is none. */
 export function obstacleIn({ EDITOR, pageloaded, page, pageEditorLocked, EDITCOMPMODE }: EditorController): string | undefined {
   if (!EDITOR) return 'You can only look at this project, so nothing can be added or changed.';
   if (!pageloaded || !page) return 'No page is open yet. Try again in a moment.';
@@ -10,7 +10,7 @@ export function obstacleIn({ EDITOR, pageloaded, page, pageEditorLocked, EDITCOM
   return undefined;
 }
 
-/** Whether something can be drawn there now. If not, the user reads why. */
+/** Whether something can be drawn on the page now. If not, the user reads why. */
 export function admitsDrawing(editor: EditorController): boolean {
   const obstacle = obstacleIn(editor);
   if (obstacle) display_ActionIndicator(obstacle);

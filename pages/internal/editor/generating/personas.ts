@@ -8,7 +8,7 @@ export interface Reply {
   readonly error?: string;
 }
 
-/** What the service says of a persona, or of the library. */
+/** The answer of the service about a persona, or about the library. */
 export type PersonaReply = Partial<LibraryAnswer> & { readonly memory?: string };
 
 interface Named {
@@ -16,7 +16,7 @@ interface Named {
   readonly [field: string]: unknown;
 }
 
-/** What a board tells the service about its personas. */
+/** Tells the service about the personas of a board. */
 export const personaOperations = {
   /** Answers why the service has not taken it. */
   async conceptBuilderCall(data: Named, calltype: string): Promise<string | undefined> {

@@ -9,7 +9,7 @@ import { type CompactComponent, compactOf, decompressFromAI, getConnectorSides, 
 import type { EndPoints, QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
-/** Where a layout goes. */
+/** The target of a layout on a page. */
 export interface Ground {
   readonly page: QZ_Page;
   /** The layout's own origin. */

@@ -19,7 +19,7 @@ type Answering = (editor: EditorController, query: Query) => QueryAnswer | Promi
 
 const failed: QueryAnswer = { ok: false };
 
-/** What this window tells an assistant about the page that is open, and the one thing that it does there. */
+/** The answers of this window to questions of an assistant about the open page. */
 export const queries: Readonly<Record<QueryName, Answering>> = {
   modifydata({ page }, { cid, forProto }) {
     const component = page?.getComponentByCID(String(cid));

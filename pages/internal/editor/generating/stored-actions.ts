@@ -4,7 +4,7 @@ import type { Envelope } from './AIToolsController.ts';
 
 type Fields = Record<string, unknown>;
 
-/** Each makes an envelope of a stored text. One that cannot be read gives the empty envelope of its kind. */
+/** Converters from a stored text to an envelope. A text that cannot be read gives the empty envelope of its kind. */
 export const mcpTransforms = {
   table: reading({ aitype: 'gencomp', comp: 'QZ_BoardTable_ID', data: { prompt: 'table' } }, ({ style, fields, rows, _tableOp }) => ({
     data: {
@@ -105,7 +105,7 @@ const asStored: Readonly<Record<string, MadeName>> = {
   cjm: 'journey',
 };
 
-/** Nothing for a type that is unknown here. */
+/** Converts a stored action into the envelope that the builders take; undefined for an unknown type. */
 export function envelopeOf({ type, json }: StoredAction): Envelope | undefined {
   const name = type === 'markdown' ? 'doc' : type;
   if (Object.hasOwn(mcpTransforms, name)) return mcpTransforms[name as keyof typeof mcpTransforms](json);

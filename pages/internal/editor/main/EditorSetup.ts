@@ -1,7 +1,7 @@
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Feature } from '../features/Feature.ts';
 
-/** What makes an editor the one that it is. */
+/** The setup of an editor, by which it differs from others. */
 export interface EditorSetup<Editor extends EditorController = EditorController> {
   readonly Controller: new () => Editor;
   readonly Window: new (editor: Editor, element: HTMLElement) => unknown;

@@ -4,7 +4,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import type { EditorSetup } from './EditorSetup.ts';
 
-/** What the boot of an editor window sets, and what its topics share. */
+/** The state that the boot of an editor window sets, and that its topics share. */
 export class MainState {
   readonly editorController: EditorController;
 

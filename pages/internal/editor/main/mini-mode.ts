@@ -2,7 +2,7 @@ import { getCookie, setCookie } from '#common/utils/cookies.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** In mini mode the canvas has the room: panels of the rail float over it, and the quick toolbar stands for the full panel. */
+/** Mini mode, which gives the canvas all the room: panels of the rail float over it, and the quick toolbar replaces the full panel. */
 export const miniModeOperations = {
   /** Other modes have their own use for the sides. */
   get canSwitchMiniMode(): boolean {

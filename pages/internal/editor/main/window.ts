@@ -10,7 +10,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { pasteAsWords } from '../canvas/input/paste-as-words.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** What concerns the whole window. */
+/** Handles what concerns the whole window, such as closing dialogs and menus. */
 export const windowOperations = {
   /** Closes dialogs, menus and other pop-ups; with `force` also while `NOCLOSEDIALOG` is set. */
   closeDialog(force = false): void {

@@ -4,7 +4,7 @@ import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { toFormOf } from './values.ts';
 
-/** Which connectors of a page are joined to what. It is read from the connectors themselves, so it cannot go stale. */
+/** An index of the connectors of a page, by what they join. It is read from the connectors themselves, so it cannot go stale. */
 export class Connections {
   /** Counts up whenever something has changed that a route may depend on. */
   changes = 0;

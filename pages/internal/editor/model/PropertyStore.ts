@@ -5,7 +5,7 @@ import { openPage, services } from './services.ts';
 import { noteProperty } from './undo/step.ts';
 import { isSame } from './values.ts';
 
-/** What has stored properties. */
+/** An owner of stored properties: a component or a group. */
 export type Owner = QZ_Component | QZ_Group;
 
 export const isGroup = (item: Owner): item is QZ_Group => 'GROUPOBJ' in item;
@@ -18,7 +18,7 @@ export function setLocked(item: Owner, isLocked: boolean): void {
   else item.transformLock = isLocked;
 }
 
-/** Whether it is still there: it may have been deleted, also by an undo or a co-editor, and of a group all that lay in it. */
+/** Whether an item is still on its page. It may have been deleted, also by an undo or a co-editor, and a group with all its members. */
 export const isPresent = (item: Owner): boolean => (isGroup(item) ? item.children.size() > 0 : item.onPage !== null);
 
 /** Keeps the stored values of a component or a group; its fields read and write them here. */

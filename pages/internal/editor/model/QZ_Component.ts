@@ -16,7 +16,7 @@ import { settleSoon } from './settling.ts';
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
 
-/** What playing has changed of a component, on the screen alone. */
+/** The changes that playing makes to a component, on the screen alone. */
 export interface Viewed {
   readonly isShown?: boolean | undefined;
   /** How far from its own place it stands. */
@@ -31,7 +31,7 @@ export interface Viewed {
   readonly target?: string;
 }
 
-/** What somebody was writing in a component whose place another one takes. */
+/** Text that somebody was writing in a component whose place another one takes. */
 export interface LeftWriting {
   /** What they lose where that is gone, too. */
   readonly words: string;
@@ -93,7 +93,7 @@ const shared = {
 
 export type Resizes = 'both' | 'width' | 'height' | 'none';
 
-/** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
+/** The base class of all kinds: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
 export abstract class QZ_Component extends withProperties(Stored, shared) {
   // What kinds say of themselves, as in `override readonly AUTO_SIZE = true`.
   declare readonly CANNOT_ROTATE?: boolean;

@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { QZ_Component } from './QZ_Component.ts';
 
-/** Holds the place and everything stored of a component whose kind this version does not know. */
+/** A component of a kind that this version does not know. It keeps the place and everything that is stored. */
 export class UnknownComponent extends QZ_Component {
   override readonly NAME: string;
 

@@ -40,7 +40,7 @@ export interface Layout {
   components?: CompactComponent[];
 }
 
-/** All other properties keep their names. */
+/** The short names of properties in the compact form. All others keep their names. */
 export const shortKeys = {
   eangle: 'a',
   ANNOTATION: 'an',
@@ -218,7 +218,7 @@ export interface IdMappings {
   readonly long: ReadonlyMap<string, string>;
 }
 
-/** Each request has mappings of its own: its answer speaks of them, whatever was asked meanwhile. */
+/** The mappings between long and short ids for one request. Its answer speaks of them, whatever was asked meanwhile. */
 export function createIdMappings(layout: Layout = {}): IdMappings {
   const ids = new Set(compactOf(layout).flatMap(({ id }) => id || []));
   const pairs = [...ids].map((id, number) => [id, `i${number}`] as const);

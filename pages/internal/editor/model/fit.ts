@@ -30,7 +30,7 @@ export function keepingCorner(component: QZ_Component, resize: () => void): void
 }
 
 /**
- * A `fit` for the components of these items as they lie now. A group that keeps its size only moves with its middle.
+ * A `fitComponent` for the components of these items as they lie now. A group that keeps its size only moves with its middle.
  * Shares of a box and sides of a turned one come out in fractions: those are rounded, and what touched still does.
  */
 export function fitterOf(items: readonly Owner[]): (component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>) => void {
@@ -72,5 +72,5 @@ function rigidGroups(items: readonly Owner[]): { components: readonly QZ_Compone
     .flatMap((group) => (group.size ? [{ components: group.components, box: group.box }] : rigidGroups(group.children.data)));
 }
 
-/** Whether the user can change this side of a component that says so of itself. */
+/** Whether the user can change this side of a component that restricts its resizing. */
 export const isFree = (resizes: Resizes, side: 'width' | 'height'): boolean => resizes === 'both' || resizes === side;

@@ -1,6 +1,6 @@
 import type { Box } from '#common/utils/geometry.ts';
 
-/** As one reads them. What begins before the middle of the row's first one stands in its row. */
+/** Sorts boxes in reading order. One that begins above the middle of a row's first box belongs to that row. */
 export function inRows<Item extends Readonly<Box>>(items: readonly Item[]): Item[] {
   const [first, ...others] = items.toSorted((one, other) => one.y - other.y);
   if (!first) return [];

@@ -38,7 +38,7 @@ export interface Effect {
   readonly scale?: number;
 }
 
-/** Whose actions are meant: those of a component or group, or of one item of a list. */
+/** The source of actions: a component or group, or one item of a list. */
 export interface Source {
   readonly owner: Owner;
   readonly item?: string | undefined;
@@ -49,7 +49,7 @@ type Stored = Readonly<Record<string, unknown>>;
 
 const parsed = new WeakMap<Owner, { readonly json: string; readonly stored: Stored }>();
 
-/** What `interactJson` holds, with the action that an old link stands for. A broken text counts as none. */
+/** Parses `interactJson`, with the action that an old link stands for. A broken text counts as none. */
 export function interactObj(owner: Owner): Stored {
   const { interactJson: json, link } = owner;
   if (!json && !link) return {};
@@ -70,10 +70,10 @@ export function actionsOf({ owner, item }: Source, event: EventId): Action[] {
   return listOf(recordOf(item === undefined ? stored : stored[item])[event]);
 }
 
-/** Over all items and events. */
+/** The actions of a component or group, over all its items and events. */
 export const allActions = (owner: Owner): Action[] => actionsIn(interactObj(owner));
 
-/** Gives an event other actions; inside an edit it can be undone. `allactions` leaves out those whose target is gone. */
+/** Sets the actions of an event; inside an edit it can be undone. `allactions` leaves out those whose target is gone. */
 export function setActions({ owner, item }: Source, event: EventId, actions: Action[], isAvailable = (_: Action) => true): void {
   const stored = interactObj(owner);
   const next = item === undefined ? put(stored, event, actions) : put(stored, item, put(recordOf(stored[item]), event, actions));
@@ -100,7 +100,7 @@ export function migrateOldLink(owner: Owner): void {
   owner.e2xml.setProperty('link', '');
 }
 
-/** What an action shows, hides, toggles or replaces, or with "replace" what takes its place; null when it is gone. */
+/** The target that an action shows, hides, toggles or replaces, or with "replace" what takes its place; null when it is gone. */
 export function targetOf(action: Action, pages: readonly QZ_Page[], role: 'target' | 'replace' = 'target'): Owner | null {
   const [cid = '', gid = ''] = [action[`${role}cid`], action[`${role}gid`]];
   return pages.map((page) => page.groupManager.getGroupByID(gid) ?? page.getComponentByCID(cid)).find(Boolean) ?? null;

@@ -4,7 +4,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 /** No side of a page is given a greater length, in page units. */
 export const longestSide = 30_000;
 
-/** How large pages are: the project says it for all, and a page may say it for itself. */
+/** The settings for the size of pages: the project has them for all, and a page may have its own. */
 export interface SizeSettings {
   /** "sizeless", "custom", or the name of a preset. */
   sizeType?: string;
@@ -16,7 +16,7 @@ export interface SizeSettings {
 
 export type SizeRecord = EditFields['projectSize'] & Omit<EditFields['pageSize'], 'pageid'>;
 
-/** What holds for a page. Where the project has never said anything, a page keeps the size that it was stored with. */
+/** The size settings that apply to a page. Where the project has never had any, a page keeps the size that it was stored with. */
 export function sizeSettingsOf(page: QZ_Page | null, project: SizeSettings | null): Required<SizeSettings> {
   const isOwn = page && (page.overrideSize || (project?.sizeType !== 'sizeless' && !project?.origWidth));
   const { sizeType = 'custom', origWidth = 0, origHeight = 0, autoResize = false } = (isOwn ? page : project) ?? {};

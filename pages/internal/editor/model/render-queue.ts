@@ -22,7 +22,7 @@ export function renderSoon(drawn: Drawn): void {
   waiting.add(drawn);
 }
 
-/** For what they show of a component that is not drawn itself. */
+/** Redraws the followers of a component that is not redrawn itself. */
 export function renderFollowers(component: Drawn): void {
   for (const follower of followers) if (follower.followed.includes(component)) renderSoon(follower);
 }
@@ -41,7 +41,7 @@ export function renderWaiting(): void {
   }
 }
 
-/** What fails to draw itself is reported, and leaves the others standing. */
+/** Draws a component. One that fails is reported, and leaves the others standing. */
 export function renderGuarded(drawn: Drawn): void {
   try {
     drawn.renderNow();

@@ -43,7 +43,7 @@ export function services(): Services {
   return (globalThis.qz_main ?? {}) as Services;
 }
 
-/** The page that edits are made to and recorded on: the one that shows, unless `onPage` names another. */
+/** The page that edits are made to and recorded on: the one that shows, unless `withPageOpen` names another. */
 export function openPage(): QZ_Page | null {
   return named ?? services().editorController?.page ?? null;
 }

@@ -4,7 +4,7 @@ interface Moved {
 
 const moved = new Set<Moved>();
 
-/** Once the browser has nothing else to do. All of them together: the page is painted anew for each time. */
+/** Settles a moved component once the browser is idle, together with all others: the page is repainted each time. */
 export function settleSoon(component: Moved): void {
   if (moved.size === 0) requestIdleCallback(settleAll);
   moved.add(component);

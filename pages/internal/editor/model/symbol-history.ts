@@ -7,7 +7,7 @@ import { createComponent } from './saved/load-page.ts';
 import { parseMarkup } from './saved/markup.ts';
 import { renewReferences } from './saved/new-ids.ts';
 
-/** What the components of a master once were. An instance that holds anything else has it of its own. */
+/** The former values of a master's components. An instance that holds anything else was changed itself. */
 export interface SymbolHistory {
   /** By component and property, short names of the values that were changed. */
   readonly changed: Readonly<Record<string, readonly string[]>>;
@@ -31,7 +31,10 @@ export function continueHistory(data: string, master: Copy, before: Copy): strin
   return withHistory(data, { changed: Object.fromEntries(changed), added: [...added] });
 }
 
-/** Which properties of an instance's member its master once had like this. `place` is the corner of the instance, `ids` leads to those of the master. */
+/**
+ * Finds the properties of an instance's member that its master once had like this. `place` is the corner of the instance, `ids` leads to
+ * those of the master.
+ */
 export function formerProperties(
   member: QZ_Component,
   { changed }: SymbolHistory,

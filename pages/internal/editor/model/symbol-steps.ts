@@ -10,7 +10,7 @@ import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { gather } from './undo/step.ts';
 import { untouched } from './undo/untouched.ts';
 
-/** How the instances of a symbol on a page have followed a change of it. */
+/** The steps by which the instances of a symbol on a page have followed a change of it. */
 export interface Followed {
   readonly steps: readonly QZ_UndoDAO[];
   /** Where each instance stood then, by its group. */

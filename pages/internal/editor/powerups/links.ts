@@ -23,7 +23,7 @@ export function autoLinkUrls(text: string | null | undefined): string {
     .join('');
 }
 
-/** The same links in markdown. */
+/** Turns the addresses and domains in a markdown text into links. */
 export function linkInMarkdown(text: string): string {
   const literal = (address: string) => address.replace(/[\\*_`~]/g, '\\$&');
   return text.replace(inMarkdown, (address, kept) => kept ?? `[${literal(address)}](<${literal(targetOf(address))}>)`);

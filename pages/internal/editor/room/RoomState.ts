@@ -27,7 +27,7 @@ export interface RoomMember {
   memberType: Role;
 }
 
-/** What the topics of the room share, and other features read. */
+/** The state that the topics of the room share, and other features read. */
 export class RoomState {
   socket: Socket<ServerEvents, ClientEvents> | null = null;
   /** The address of the service that the socket belongs to. */

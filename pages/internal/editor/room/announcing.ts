@@ -10,7 +10,7 @@ type BoardCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 'so
 /** A workflow board, or the move of an item from one to another. */
 type Board = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
 
-/** What features tell the others about things that are not on a page. Who is not connected does not hear of it. */
+/** Announces to the others what features do to things that are not on a page. Who is not connected does not hear of it. */
 export const announcingOperations = {
   commentSync(cmd: 'addComment' | 'editComment' | 'delComment' | 'resolveComment', feedback: QZ_Feedback): void {
     const { pageid, message: msg, creator: username, creatorName } = feedback;

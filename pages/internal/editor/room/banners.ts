@@ -3,7 +3,7 @@ import type { RoomController } from './RoomController.ts';
 /** So long the window says that it is back. */
 const onlineTime = 3000;
 
-/** What the window says about the machine's connection. `room-covers.ts` of the window draws it. */
+/** Shows whether the machine is connected. `room-covers.ts` of the window draws it. */
 export const bannerOperations = {
   showOfflineBanner(): void {
     this.banner = 'offline';

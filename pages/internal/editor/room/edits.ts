@@ -20,7 +20,7 @@ type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHid
 /** So many edits are on their way at a time. Of hundreds, the others follow as the service answers: sending all at once would hold the window up. */
 const mostOnTheWay = 50;
 
-/** What this window does to the project goes to the service at once, and from there to the others. Without a connection it waits. */
+/** Sends the edits of this window to the service at once, and from there to the others. Without a connection they wait. */
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
     if (!this.isSharing || !this.newRealtime || page.isDraft) return;

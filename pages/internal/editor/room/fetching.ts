@@ -13,7 +13,7 @@ const retryTime = 1000;
 /** So long a save waits for the service to number what it holds. */
 const longestWait = 5000;
 
-/** What the service has saved, and what was done since, come together; and the other way round when a text is saved. */
+/** Fetches what the service has saved together with what was done since; and joins the two when a text is saved. */
 export const fetchingOperations = {
   /** The project's list of pages has just been read from its saved form. */
   followTree(given?: Unsaved): void {

@@ -4,7 +4,7 @@ import { type Presence, userOf } from '#contract/rooms/room.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
-/** Who is in the room. */
+/** Keeps who is in the room. */
 export const presenceOperations = {
   showPresence({ members, sessions }: Presence): void {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));

@@ -9,7 +9,7 @@ import { signalReceivers } from './signals.ts';
 /** `name` is that of the sender's connection: `userOf(name)` is who has really sent the message. */
 export type Receiver = (room: RoomController, message: never, name: string) => void;
 
-/** What arrives from the room, by its `cmd`. A feature has its own `receivers`. */
+/** The receivers of messages from the room, by their `cmd`. A feature has its own `receivers`. */
 export const receivers: Record<string, Receiver | undefined> = {
   ...editReceivers,
   ...lockReceivers,

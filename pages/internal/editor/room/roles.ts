@@ -12,7 +12,7 @@ import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
 
-/** What the user may do in the project can change while the window is open. */
+/** Follows the user's role in the project, which can change while the window is open. */
 export const roleOperations = {
   /** The service tells the role at each join, and when it changes. */
   followRole({ role, sharePerm = null, checkPermission = false }: JoinedRight): void {

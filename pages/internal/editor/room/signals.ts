@@ -9,7 +9,7 @@ export interface Signalled extends QZ_Component {
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void;
 }
 
-/** One for which the service has an agent work. */
+/** A component for which an agent of the service works. */
 export interface Coding extends QZ_Component {
   hearAgent(event: unknown): void;
 }

@@ -12,7 +12,7 @@ export interface Draft {
   readonly edits?: readonly Edit[];
 }
 
-/** What is put aside, and the saved form that it started from. */
+/** A draft, with the saved form that it started from. */
 export type Kept = Pick<Draft, 'eid' | 'name' | 'data' | 'edits'> & { readonly saved: string };
 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
@@ -78,7 +78,9 @@ export class Drafts {
   }
 }
 
-/** Null while another window has the same project: that one keeps the drafts. With `waits`, answers when it has closed. */
+/**
+ * Opens the drafts of a project; null while another window has the same one, which keeps them. With `waits`, answers when that has closed.
+ */
 export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
   const name = folderName(username, projectId);
   // Asked for at once: each answer takes its time while the page loads.
@@ -88,7 +90,7 @@ export async function openDrafts(username: string, projectId: string, waits = fa
   return release && Drafts.in(await folder, release);
 }
 
-/** Whether some window has put unsaved work of the project aside. */
+/** Whether a window has left unsaved work of the project. */
 export async function hasDrafts(username: string, projectId: string): Promise<boolean> {
   const folder = await (await draftFolders()).getDirectoryHandle(folderName(username, projectId)).catch(() => null);
   return folder !== null && !(await folder.keys().next()).done;

@@ -31,7 +31,7 @@ export interface FileContent {
   readonly thumbnail?: Blob;
 }
 
-/** Those of the open project. */
+/** The files of the open project. */
 export function filesOf({ store }: { readonly store: ProjectStore | null }): ProjectFiles {
   if (!store) throw new Error('No project is open.');
   return store.files;

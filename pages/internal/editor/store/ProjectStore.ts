@@ -8,7 +8,7 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from './Drafts.ts';
 import type { ProjectFiles } from './ProjectFiles.ts';
 
-/** Where the open project is kept: with the service, or in a file of this machine. A failed call rejects. */
+/** The store of the open project: the service, or a file of this machine. A failed call rejects. */
 export interface ProjectStore {
   readonly files: ProjectFiles;
   readonly document: DocumentStore;

@@ -6,7 +6,7 @@ import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 import { hasDrafts } from './Drafts.ts';
 
-/** What a page gives the next one of its window, which then need not ask for it. */
+/** The answers about a project that a page gives the next one of its window, which then need not ask for them. */
 export interface NextProject {
   /** Whose rights it was asked for with. */
   readonly username: string;
@@ -46,12 +46,15 @@ export function askForNext(company: string, id: string, pageId: string): void {
   next = asking;
 }
 
-/** Whether the next page need not ask for the project. */
+/** Whether the answer about the next project is there, so that its page need not ask for it. */
 export const isAnswered = (id: string): boolean => isAskedFor(id) && next?.isAnswered === true;
 
 export const isAskedFor = (id: string): boolean => next?.id === id && isFresh(next);
 
-/** Resolves with the answer, or as soon as the next page could as well ask by itself. Says why the service refuses this project. */
+/**
+ * Resolves when the next project is answered for, or as soon as its page could as well ask by itself. Says why the service refuses the
+ * project.
+ */
 export async function whenAnswered(id: string): Promise<string> {
   if (next?.id !== id) return '';
   const refusal = next.text.then(
@@ -65,7 +68,7 @@ export async function whenAnswered(id: string): Promise<string> {
   return reason;
 }
 
-/** What was asked for no longer holds. */
+/** Forgets what was asked for the next page, as it no longer holds. */
 export function forgetNext(id: string): void {
   if (next?.id === id) next = undefined;
 }
@@ -79,7 +82,7 @@ export function giveNext(id: string): void {
   );
 }
 
-/** What the page before has given for this project, once. */
+/** Takes what the page before has left for this project, once. */
 export function takeNext(id: string): NextProject | undefined {
   const text = takeStoredText(key);
   const given = text ? (decodeValue(text) as NextProject) : undefined;

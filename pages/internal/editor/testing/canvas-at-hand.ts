@@ -11,7 +11,7 @@ let lastWindow = new AbortController();
 
 export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-/** For tests: a whole editor window with an empty page, a pointer that goes by page units, and what co-editors are sent. */
+/** Opens a whole editor window for tests, with an empty page, a pointer that goes by page units, and what co-editors are sent. */
 export async function canvasAtHand(...features: Feature[]) {
   lastWindow.abort();
   lastWindow = new AbortController();

@@ -1,7 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 
-/** For page tests: answers manager calls by the name of their method, and other addresses by how they end. Returns the calls made. */
+/**
+ * Fakes the service for page tests: answers manager calls by the name of their method, and other addresses by how they end. Returns the
+ * calls made.
+ */
 export function fakeService(methods: Record<string, (...values: never[]) => unknown>, files: Record<string, string> = {}): unknown[][] {
   const calls: unknown[][] = [];
   const answer = async (form: URLSearchParams, id: number) => {

@@ -3,7 +3,7 @@ import { readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet
 import type { QZ_Spreadsheet_ID } from '../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 
-/** For tests: a page with one spreadsheet. */
+/** Opens a page with one spreadsheet, for tests. */
 export async function openSheet(sheet: Partial<Sheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
   const stored = storedPowerUp('QZ_Spreadsheet_ID', 'spreadsheetData', sheetForm.write(readSheet(sheet)), { w: 886, h: 321 });
   const { editor, powerUp: spreadsheet, inside, all } = await openPowerUp<QZ_Spreadsheet_ID>(stored, role);

@@ -12,7 +12,7 @@ export const changeSync = vi.fn();
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-/** For tests of kinds: an editor window with an empty page. `changeSync` gets what co-editors would. */
+/** Opens an editor window with an empty page, for tests of kinds. `changeSync` gets what co-editors would. */
 export async function openPanels(): Promise<void> {
   changeSync.mockClear();
   await page.viewport(1200, 800);

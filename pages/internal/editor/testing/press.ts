@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** For tests: presses the button with this text in the topmost dialog that has one, once it is there. */
+/** Presses the button with this text in the topmost dialog that has one, once it is there. For tests. */
 export async function pressInDialog(text: string): Promise<void> {
   const find = () => {
     const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];

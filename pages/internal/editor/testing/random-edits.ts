@@ -7,7 +7,7 @@ import { QZ_Page } from '../model/QZ_Page.ts';
 import { type Copy, readCopy, writeCopy } from '../model/saved/copy-document.ts';
 import { detachSymbol, formSymbol, updateInstances } from '../model/symbols.ts';
 
-/** For tests: the same numbers for the same seed, so that a failing run can be repeated. */
+/** Random numbers for tests: the same ones for the same seed, so that a failing run can be repeated. */
 export function randomNumbers(seed: number) {
   let state = seed;
   const next = (below: number) => {
@@ -107,7 +107,10 @@ export async function pageOfSomeKinds(random: Random): Promise<{ page: QZ_Page; 
   return { page, copy: (await readCopy(writeCopy(page.childComponents.data, page))) as Copy };
 }
 
-/** One step of several edits of any sort, sometimes after a preview. A page that has grown is cleared: thousands of steps stay quick. */
+/**
+ * Makes one step of several random edits, sometimes after a preview. A page that has grown is cleared, so that thousands of steps stay
+ * quick.
+ */
 export function editAtRandom(page: QZ_Page, copy: Copy, random: Random): void {
   const { childComponents } = page;
   if (random.next(4) === 0) QZ_ChangeManager.preview(childComponents, (component) => component.moveBy(random.next(9), 1));

@@ -26,7 +26,7 @@ interface Options {
   readonly height?: number;
 }
 
-/** For tests: a stage over plain boxes, at any zoom and angle, with an undo that keeps whole texts. */
+/** Opens a stage over plain boxes for tests, at any zoom and angle, with an undo that keeps whole texts. */
 export function stageAtHand(els: readonly object[], { width = 400, height = 300, ...options }: Options = {}) {
   const picture = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   picture.setAttribute('viewBox', `0 0 ${width} ${height}`);
@@ -50,7 +50,7 @@ export function stageAtHand(els: readonly object[], { width = 400, height = 300,
   return { ...rest, element: (id: string) => read().pages[0]?.els.find((each) => each.id === id) };
 }
 
-/** For tests: a stage over widgets on a bare screen. */
+/** Opens a stage over widgets on a bare screen, for tests. */
 export function screenAtHand(nodes: readonly object[], { width = 400, height = 300, ...options }: Options = {}) {
   const canvas = new ScreenCanvas(
     () => {},
@@ -81,7 +81,7 @@ export function screenAtHand(nodes: readonly object[], { width = 400, height = 3
   };
 }
 
-/** For tests: a stage over a floor plan whose stamps all have this drawing. */
+/** Opens a stage over a floor plan whose stamps all have this drawing, for tests. */
 export function planAtHand(plan: object, inner: string, options: Options = {}) {
   const canvas = new PlanCanvas();
   canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; overflow: visible';

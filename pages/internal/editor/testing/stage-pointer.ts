@@ -2,7 +2,7 @@ import { nextFrame } from './canvas-at-hand.ts';
 
 export type Place = readonly [x: number, y: number];
 
-/** For tests of a stage: presses what lies there in the window, moves on in steps, and lets go. */
+/** Drags from one place of the window to another in steps, and lets go. For tests of a stage. */
 export async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup', scroll = 0) {
   const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
   // With Shift a press would add to the selection.

@@ -3,7 +3,7 @@ import { readStored, writeStored } from '#common/utils/storage.ts';
 import { knownLayout } from '#subjects/workspaces/layout.ts';
 import { parseAutomationLink } from './automation-links.ts';
 
-/** Where a board lies. */
+/** The place of a board: the private ones, the default workspace, or another one. */
 export interface Home {
   readonly kind: 'private' | 'default' | 'space';
   readonly title: string;
@@ -12,7 +12,7 @@ export interface Home {
 const joinIntentKey = 'qzWSJoinIntent';
 const dismissedFor = 86_400_000;
 
-/** What the window and other features ask of the workspace sidebar, also before its code is there. */
+/** The workspace sidebar, as the window and other features use it, also before its code is there. */
 export const QZ_WorkspaceSidebar = {
   liveDismissKey: 'qzWSLiveDismissed',
 

@@ -5,7 +5,7 @@ import { icon } from '#common/icons.ts';
 import { searchField, toolButton } from '#common/widgets/controls.ts';
 import { Tree, type TreeItem } from '#common/widgets/lists/tree.ts';
 
-/** One item of a tree is chosen in a dialog, under a field that searches it. */
+/** A tree in a dialog from which one item is chosen, under a field that searches it. */
 export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
   search = '';
   private readonly tree: Tree<Item>;

@@ -1,4 +1,4 @@
-/** What an address of the automations leads to: one of the user's, a template, a tab of the list, or another view. */
+/** The target of an automations address: one of the user's, a template, a tab of the list, or another view. */
 export interface AutomationLink {
   readonly id?: string;
   readonly history?: true;
@@ -9,7 +9,7 @@ export interface AutomationLink {
 
 const root = '#/automations';
 
-/** Null for a hash that is none. */
+/** Reads an automations address; null for a hash that is none. */
 export function parseAutomationLink(hash: string): AutomationLink | null {
   const [path = ''] = hash.split(/(?!^)[?#]/);
   if (path !== root && !path.startsWith(`${root}/`)) return null;

@@ -6,7 +6,7 @@ import { busyLine } from '#common/widgets/progress.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { homeLabel } from './home-button.ts';
 
-/** Stands in the place of what could not be fetched, or comes late. */
+/** The message in the place of a page that could not be fetched, or comes late. */
 export function canvasMessage(editor: EditorController): unknown {
   const { page, loadingProblem, pageloaded } = editor;
   // The page before would stand there under the name of the next.

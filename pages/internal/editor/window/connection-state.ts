@@ -4,7 +4,10 @@ import type { EditorController } from '../canvas/EditorController.ts';
 
 const comfort = 'What you do now is kept, and goes to the others when the connection is back.';
 
-/** Says that the window does not hear of the others, or never will; nothing while the failed saving or the banner over the canvas says so. */
+/**
+ * The notice that the window is disconnected from the others, or always will be; nothing while the failed saving or the banner over the
+ * canvas says so.
+ */
 export function connectionState({ failedSaves }: EditorController): unknown {
   // A blank board goes to the trash as one leaves it.
   if (qz_main.derezBarController?.isLeaving) return nothing;
@@ -16,6 +19,6 @@ export function connectionState({ failedSaves }: EditorController): unknown {
   return isCut && failedSaves === 0 && !banner && !isSignedOut ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
 }
 
-/** What the bar has no room for stands in the tooltip. */
+/** A sign for a problem. Text for which the bar has no room stands in the tooltip. */
 export const problemSign = (name: IconName, text: unknown, detail = String(text)): unknown =>
   html`<span class="editor-problem" role="status" title=${detail}>${icon(name)}<span class="qz-clip">${text}</span></span>`;

@@ -9,7 +9,7 @@ import { splitter } from './splitter.ts';
 
 const usualWidth = 304;
 
-/** What takes its turn in the dock, by `editor.enterAgentMode(agent)`. */
+/** An agent whose chat can open in the dock, by `editor.enterAgentMode(agent)`. */
 export interface DockAgent {
   readonly vekaDockClass: string;
   readonly dockTitle: string;

@@ -8,7 +8,10 @@ import { QZ_WorkspaceSidebar } from './QZ_WorkspaceSidebar.ts';
 
 const leave = () => qz_main.openDashboard?.().catch(tellProblem);
 
-/** In the new layout the workspace window stands in for the dashboard, on the board that was open last. */
+/**
+ * The label of the home button. In the new layout it leads to the workspace window, on the board that was open last, and not to the
+ * dashboard.
+ */
 export const homeLabel = (): string =>
   qz_main.WORKSPACE_WINDOW || knownLayout().layout === 'new' ? 'Back to my boards' : 'Back to the dashboard';
 

@@ -9,7 +9,7 @@ import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomMember } from '../room/RoomState.ts';
 
-/** All members with their state, the way to another's view, and what the user does with cursors. */
+/** Opens the list of all members with their state, the way to another's viewport, and what the user does with cursors. */
 export async function showCollabPopup(editor: EditorController, anchor: HTMLElement): Promise<void> {
   const cursors = await editor.use('cursorController');
   const element = Object.assign(document.createElement('div'), {
@@ -50,7 +50,7 @@ export async function showCollabPopup(editor: EditorController, anchor: HTMLElem
   if (signal) qz_main.rtc?.events.addEventListener('presence', draw, { signal });
 }
 
-/** Who may not see the members of a project still sees with whom they are there. */
+/** The members that the user may see. Who may not see all of them still sees those who are online. */
 export function listedMembers({ projectObj }: EditorController): readonly RoomMember[] {
   const members = qz_main.rtc?.memberCollection.data ?? [];
   return QZ_Permission.deny(projectObj, 'canViewMembers') ? members.filter(isOnline) : members;

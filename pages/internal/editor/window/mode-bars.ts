@@ -5,7 +5,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Mode } from '../features/Feature.ts';
 
-/** In the middle of the top bar: editing, or viewing, and the modes of the features. */
+/** The mode switch in the middle of the top bar: editing, or viewing, and the modes of the features. */
 export function modeSwitch(editor: EditorController): unknown {
   const { modes, EDITOR } = editor;
   if (modes.length === 0 || !editor.projectObj) return nothing;
@@ -25,7 +25,7 @@ export function modeSwitch(editor: EditorController): unknown {
   </div>`;
 }
 
-/** Over the canvas: what a pick asks for, or what is being drawn beside the project, and the way out. */
+/** The bar over the canvas in a mode: it says what a pick asks for, or what is being drawn beside the project, and has the way out. */
 export function modeBar(editor: EditorController): unknown {
   const bar = (text: string, ...tools: unknown[]) =>
     html`<div class="qz-float editor-mode-bar"><span role="status">${text}</span>${tools}</div>`;

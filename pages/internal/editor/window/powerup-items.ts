@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** One for each name, by the id of the power-up. Those that the store lacks cannot be chosen. `opened` runs once its panel is there. */
+/** The menu items for power-ups, by their ids and names. Those that the store lacks are disabled. `opened` runs once the panel is there. */
 export async function powerupItems(
   editor: EditorController,
   names: Readonly<Record<string, string>>,

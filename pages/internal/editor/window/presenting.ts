@@ -1,2 +1,2 @@
-/** Who follows a presentation only watches. */
+/** Whether the user is following a presentation, and so only watches. */
 export const isWatching = (): boolean => Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** What lies over the canvas while the machine is offline, or while a co-editor holds the page. */
+/** The covers over the canvas while the machine is offline, or while a co-editor holds the page. */
 export function roomCovers(editor: EditorController): unknown {
   const { rtc } = qz_main;
   if (rtc?.banner === 'offline') return [html`<div id="qzEditorBackdrop" class="editor-cover"></div>`, offlineBanner];

@@ -12,6 +12,6 @@ export async function openSettings(title: string, groups: (redraw: () => void) =
   });
 }
 
-/** Its controls lie in two columns. */
+/** A group of settings, with its controls in two columns. */
 export const settingsGroup = (title: string, controls: unknown): TemplateResult =>
   html`<section aria-label=${title}><h3>${title}</h3><div class="qz-section-body">${controls}</div></section>`;

@@ -5,7 +5,7 @@ import { barEnd } from './bar-end.ts';
 import { modeSwitch } from './mode-bars.ts';
 import { projectTitle } from './project-title.ts';
 
-/** Each part is a file beside this one, or comes from a feature, and answers nothing while it has nothing to show. */
+/** The top bar. Each part is a file beside this one, or comes from a feature, and answers nothing while it has nothing to show. */
 export function topBar(editor: EditorController): TemplateResult {
   const menus = editor.PLAYMODE ? editorpreview_template(editor) : editor_template();
   return html`<header class="qz-bar editor-bar">

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
-/** Their place stays while one only plays: the switch of the modes does not move under the pointer. */
+/** The undo and redo buttons. They keep their place while one only plays, so that the mode switch does not move under the pointer. */
 export function undoButtons({ page, EDITOR, isEditing }: EditorController): unknown {
   if (!EDITOR) return nothing;
   const style = isEditing ? nothing : 'visibility: hidden';

@@ -5,7 +5,7 @@ import type { BoardController } from './BoardController.ts';
 /** While things move, the board is looked over once in so many milliseconds. */
 const pause = 120;
 
-/** On a dark board, dark ink that lies on nothing else shows light. Only the screen knows: nothing is stored or sent. */
+/** Lightens dark ink that lies directly on a dark board. Only the screen changes: nothing is stored or sent. */
 export class InkOnDark {
   private isOn = false;
   private timer = 0;

@@ -7,7 +7,10 @@ import { promptRow } from '#editor/components/base/prompt-row.ts';
 import { isGroup, isLocked, type Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */
+/**
+ * The quick toolbar of a board, which does most of the work there. It can be pinned as a band across the top, and opens the full panel on
+ * request.
+ */
 export const toolbarOperations = {
   /** The choice holds for the next windows too. */
   togglePinQuickToolBarSetting(): void {
@@ -48,7 +51,7 @@ function selectionPrompt(editor: BoardController): unknown {
   return editor.hasFeature('hvoController') ? toolButton('Ask AI about this selection', 'sparkles', ask) : '';
 }
 
-/** At the end of the quick toolbar. It has the lock too, which the wireframing editor keeps in the full panel. */
+/** The tools at the end of a board's quick toolbar. They include the lock, which the wireframing editor keeps in the full panel. */
 export function boardTools(editor: BoardController, items: readonly Owner[]): unknown {
   const locked = items.filter(isLocked);
   const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };

@@ -93,7 +93,10 @@ export const writingOperations = {
   },
 } satisfies ThisType<BoardController>;
 
-/** On a board that is seen from afar it begins so large that one can read what one writes. In steps of a half, so that those of a row are alike. */
+/**
+ * Enlarges a component on a board that is zoomed out, so that one can read what one writes. It goes in steps of a half, so that those of a
+ * row are alike.
+ */
 export function enlarge(component: QZ_Component, scale: number): void {
   const { fontSize, textPadding, esize } = component as QZ_Component & { fontSize: number; textPadding?: number };
   // A note beside others is rather as large as they are.

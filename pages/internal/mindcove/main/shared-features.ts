@@ -13,16 +13,16 @@ import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 
 // Features of the wireframing editor, as a board offers them.
 
-/** Its libraries open from the pill, not from a side. */
+/** The artwork libraries of a board, which open from the pill instead of a side panel. */
 export const artwork: Feature = { ...shapes, panel: undefined };
 
 export const boardPages: Feature = { ...fromMenu(pages), parts: { barLeft: pagesButton } };
-/** It opens from the panel of the pages. */
+/** The page setup of a board, which opens from the panel of the pages. */
 export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
 export const boardPowerups: Feature = { ...fromMenu(powerups), parts: { ...powerups.parts, barLeft: powerupsButton } };
 
-/** What can be made of a component stays in its menu. To create with AI, a board has a box of its own. */
+/** The AI tools of a board: what can be made of a component stays in its menu. To create with AI, a board has a box of its own. */
 export const boardAITools: Feature = { ...fromMenu(aiTools), commands: [], menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
 
 /** Ctrl+E is the way back to editing. */

@@ -4,7 +4,9 @@ import { IsMacPlatform } from '#common/utils/platform.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
 
-/** At the foot of the board: the mode, then what the features have for `barMiddle`. Any tool but the pencil puts the pencil down. */
+/**
+ * The pill at the foot of the board: the mode, then what the features have for `barMiddle`. Any tool but the pencil puts the pencil down.
+ */
 export function toolPill(editor: BoardController): unknown {
   if (!editor.page) return nothing;
   if (!editor.EDITOR) return reviewTools(editor);

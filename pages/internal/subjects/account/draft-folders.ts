@@ -1,4 +1,4 @@
-/** Where editors put unsaved pages aside: a folder in it for each user and project. */
+/** The folder in which editors store unsaved pages, with a folder in it for each user and project. */
 export async function draftFolders(): Promise<FileSystemDirectoryHandle> {
   return (await navigator.storage.getDirectory()).getDirectoryHandle('drafts', { create: true });
 }

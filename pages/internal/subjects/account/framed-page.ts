@@ -1,6 +1,6 @@
 import './framed-page.css';
 
-/** What a page tells the window that frames it. */
+/** A message from a page to the window that frames it. */
 export interface Told {
   readonly cmd?: string;
   readonly error?: unknown;

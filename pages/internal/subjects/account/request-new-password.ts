@@ -1,6 +1,6 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 
-/** Of the mail with that link. */
+/** The subject of the mail with which users set a new password. */
 export const newPasswordSubject = 'Set a new Quazel password';
 
 /** Has the service mail a link that sets a password; false when it sent none. */

@@ -6,7 +6,7 @@ const note = 'loginEnds';
 /** The login could not be kept: the page that the window shows next says so, once that calls `offerToStay()`. */
 export const noteThatLoginEnds = (): void => sessionStorage.setItem(note, 'true');
 
-/** Says why the login ends with the application, and what helps. */
+/** Tells the user that the login ends with the application, and offers to stay signed in. */
 export function offerToStay(): void {
   if (!sessionStorage.getItem(note)) return;
   // A page that gives way to another at once was not read.

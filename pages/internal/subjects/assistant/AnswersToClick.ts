@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
-/** What an answer asks back. An older service only lists suggestions. */
+/** The choices that an answer offers in return. An older service only lists suggestions. */
 export function interactionOf({
   interaction,
   suggestions = [],

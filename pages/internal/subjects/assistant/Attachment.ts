@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import type { Context, Conversation } from './Conversation.ts';
 
-/** What goes with the next message. It is read, or sent to the service, when that is. */
+/** An attachment of the next message. It is read, or sent to the service, when that is. */
 export interface Attachment {
   readonly icon: IconName;
   readonly name: string;
@@ -13,12 +13,12 @@ export interface Attachment {
   fields(words: string, conversation: Conversation): Context | Promise<Context>;
 }
 
-/** Its name, and the way to be rid of it. */
+/** The chip of an attachment, with its name and a button that removes it. */
 export const attachmentChip = ({ icon: name, name: text }: Attachment, remove: () => void): TemplateResult =>
   html`<span class="qz-tag assistant-attached" id="qzVekaRefIndicator">
     ${icon(name)}<span class="qz-clip">${text}</span>
     <button id="qzVekaRefRemoveBtn" class="qz-tool is-small" aria-label="Remove ${text}" @click=${remove}>${icon('x')}</button>
   </span>`;
 
-/** Of a file name; a longer one keeps its beginning. */
+/** The short form of a file name; a long one keeps its beginning. */
 export const shortName = (name: string): string => (name.length > 25 ? `${name.slice(0, 23)}...` : name);

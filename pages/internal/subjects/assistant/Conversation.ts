@@ -10,7 +10,7 @@ import type { WindowCall } from '#contract/ai/hands.ts';
 /** The way to the service. It answers why a call was not taken. */
 export type HalvoroCall = (data: object, calltype: string) => Promise<string | undefined>;
 
-/** What a turn carries besides the user's words. */
+/** The context of a turn besides the user's words. */
 export type Context = Readonly<Record<string, unknown>>;
 
 export interface StepRow extends AssistantStep {
@@ -27,7 +27,7 @@ export interface Card {
   draw(): unknown;
 }
 
-/** In the order in which they show. */
+/** An entry of a conversation. They are kept in the order in which they show. */
 export type Entry = QZ_HalvoroChatItem | StepRow | Card;
 
 export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
@@ -39,7 +39,7 @@ interface Undone {
   readonly why: string;
 }
 
-/** Does what the service asks of the window, and answers what it has to say of that. */
+/** Carries out a call of the service in the window, and answers what is to be said of it. */
 export type Execute = (
   reply: AssistantReply & { readonly function: WindowCall },
   signal: AbortSignal,
@@ -54,7 +54,7 @@ interface Kept {
 /** So many messages come back. */
 const mostKept = 60;
 
-/** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
+/** A conversation with the assistant: what was said, and the one turn that may be running. `changed` tells its view. */
 export class Conversation {
   readonly entries: Entry[] = [];
   /** A question was sent, and no word of its answer has come. */

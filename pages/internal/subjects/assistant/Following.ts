@@ -1,7 +1,7 @@
 /** Above an answer to whose beginning the list goes, in pixels. */
 const CHAT_ANSWER_GAP_PX = 10;
 
-/** Lets a list of messages follow what is said, until the user scrolls up to read. */
+/** Scrolls a list of messages along with the conversation, until the user scrolls up to read. */
 export class Following {
   private isAtEnd = true;
   private lastSeen = 0;

@@ -5,7 +5,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { attachmentChip, shortName } from './Attachment.ts';
 
-/** In bytes. */
+/** The largest sizes of attached files, in bytes. */
 export interface AttachLimits {
   readonly image: number;
   readonly pdf: number;
@@ -139,17 +139,17 @@ function kindOf({ name, type }: File): keyof AttachLimits | undefined {
 
 const named: Readonly<Record<keyof AttachLimits, string>> = { image: 'Image', pdf: 'PDF', text: 'Document' };
 
-/** Why a file cannot go along with a prompt. */
+/** The reason why a file cannot go along with a prompt. */
 export const refusalOf = (file: File, limits = usualLimits): string | undefined =>
   kindOf(file) ? tooLarge(file, limits) : 'Unsupported file. Pick an image, text, or PDF.';
 
-/** Why a file is too large for a composer that says itself which files it reads. */
+/** The reason why a file is too large, for a composer that says itself which files it reads. */
 export function tooLarge(file: File, limits = usualLimits): string | undefined {
   const kind = kindOf(file);
   return kind && overLimit(kind, file.size, limits);
 }
 
-/** Why so many bytes are too many for a file of this kind. */
+/** The reason why so many bytes are too many for a file of this kind. */
 export function overLimit(kind: keyof AttachLimits, bytes: number, { [kind]: limit } = usualLimits): string | undefined {
   if (bytes <= limit) return undefined;
   const size = limit < 2 ** 20 ? `${Math.floor(limit / 2 ** 10)}KB` : `${Math.floor(limit / 2 ** 20)}MB`;

@@ -107,7 +107,7 @@ function scrollSideways(event: WheelEvent): void {
 const card = (label: string, name: IconName, press: () => unknown, tip?: string) =>
   html`<button class="qzHVOTypeCard" title=${tip ?? nothing} @click=${press}>${icon(name, 'large')}<span class="qzHVOTypeCardLabel">${label}</span></button>`;
 
-/** In a chat, diagrams come before screens. */
+/** Sorts the types for a chat, in which diagrams come before screens. */
 export function afterDiagrams(types: readonly AICategory[]): readonly AICategory[] {
   const [ui, diagrams] = ['ui', 'diagrams'].map((id) => types.findIndex((category) => category.id === id)) as [number, number];
   const screens = types[ui];

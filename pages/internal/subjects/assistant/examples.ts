@@ -3,7 +3,7 @@ export interface Example {
   readonly prompt: string;
 }
 
-/** What there is for one type of prompt. */
+/** The prompts for one type of content. */
 export interface PromptFile {
   /** Begins the prompt, and leaves the rest to the user. */
   readonly inputPrefix: string;

@@ -1,6 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 
-/** What a file picker offers. */
+/** The types of documents that a file picker offers. */
 export const documentTypes = '.pdf,.docx,.txt,.md,.markdown,.csv,.tsv,.json,.vtt,.srt';
 
 /** So long a PDF may take, in milliseconds. */

@@ -6,10 +6,10 @@ const cookie = 'veka_notify_sound';
 
 const isOn = () => getCookie(cookie) !== 'off';
 
-/** Tells all chats of the page that the sound was switched on or off. */
+/** Emits "change" when the sound was switched on or off: all chats of the page hear it. */
 export const soundChanges = new EventTarget();
 
-/** One setting for all chats. */
+/** The button that turns the sound on or off, for all chats at once. */
 export function soundToggle(): TemplateResult {
   const toggle = () => {
     setCookie(cookie, isOn() ? 'off' : 'on');
@@ -20,7 +20,7 @@ export function soundToggle(): TemplateResult {
   </button>`;
 }
 
-/** Tells whoever looks elsewhere that there is an answer: once, two seconds after the last of several calls. */
+/** Plays a sound for whoever looks elsewhere when there is an answer: once, two seconds after the last of several calls. */
 export class Ping {
   private timer: ReturnType<typeof setTimeout> | undefined;
 

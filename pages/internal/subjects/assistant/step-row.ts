@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { StepRow } from './Conversation.ts';
 
-/** What the assistant does or has done on the way to its answer, with the time that it took. */
+/** A step of the assistant on the way to its answer, with the time that it took. */
 export function stepRow({ stepId, label, detail, iconUrl, ok, isRunning, elapsedMs, summary }: StepRow): TemplateResult {
   const look = isRunning ? 'is-busy' : ok === false ? 'qzVekaStepFailed' : 'qzVekaStepDone';
   const mark = isRunning ? html`<i class="qz-spinner"></i>` : icon(ok === false ? 'alert-circle' : 'check');
@@ -14,5 +14,5 @@ export function stepRow({ stepId, label, detail, iconUrl, ok, isRunning, elapsed
   </div>`;
 }
 
-/** As the rows of the page name them. */
+/** The id of a step as the rows of the page have it. */
 export const stepIdOf = (stepId: string): string => stepId.replace(/[^\w-]/g, '_');

@@ -2,7 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import { type MadeName, outputOf, thingNames, thingOf, things } from '#contract/ai/things.ts';
 import type { SkillCategory } from '#contract/skills.ts';
 
-/** One thing that can be asked for. */
+/** A type of content that users can ask the AI for. */
 export interface AIType {
   readonly name: string;
   readonly short?: string;
@@ -186,7 +186,7 @@ const placed = new Set(arranged.flatMap(({ children }) => children.flatMap(({ ma
 const others = thingNames.filter((name) => !placed.has(outputOf(name)));
 const placeOf = (name: MadeName) => (thingOf(name).needsServer ? 'media' : places[thingOf(name).category]);
 
-/** All that users can ask Veka to make, by category: every thing, and special uses of some. */
+/** The types of content that users can ask Veka for, by category: every thing, and special uses of some. */
 export const QZ_AITypes: readonly AICategory[] = arranged.map((category) => ({
   ...category,
   children: [...category.children, ...others.filter((name) => placeOf(name) === category.id).map((name) => made(name))],

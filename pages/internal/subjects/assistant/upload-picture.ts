@@ -31,11 +31,11 @@ export async function uploadPicture(file: File, project: string, company: string
   return { uid, imageUrl: passingAddress(uid), fileName };
 }
 
-/** Why the assistant cannot have it, if so. */
+/** The reason why the assistant cannot have a picture, if it is too large. */
 export const pictureTooLarge = ({ size }: File): string | undefined =>
   Math.floor(size / 1024) / 1000 > 50 ? 'File size cannot exceed 50 MB' : undefined;
 
-/** Only the service reads it there. */
+/** The address at which an attached picture is stored for a while. Only the service reads it there. */
 export const passingAddress = (uid: string): string => `${QZ_Global.getS3URL()}deleted/${uid}`;
 
 const invalid = 'Uploaded file is invalid';

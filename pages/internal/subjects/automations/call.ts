@@ -5,7 +5,7 @@ import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRef
 /** In milliseconds. */
 const patience = 120_000;
 
-/** Why a call has failed, in the service's words where it had some. */
+/** An error of a failed call, in the service's words where it had some. */
 export class AutomationProblem extends Error {
   constructor(
     readonly refusal: AutomationRefusal,
@@ -15,7 +15,7 @@ export class AutomationProblem extends Error {
   }
 }
 
-/** One call of the service of automations. Rejects with an `AutomationProblem`. */
+/** Calls the service of automations. Rejects with an `AutomationProblem`. */
 export async function automationCall<Name extends AutomationCall>(
   name: Name,
   fields: AutomationFields<Name>,

@@ -23,7 +23,7 @@ export interface ClipBoxOptions {
   redraw(): void;
 }
 
-/** What the user has chosen for a clip. */
+/** A clip with the choices that the user has made for it. */
 export interface ClipRow {
   readonly id: string;
   readonly clip: Clip;

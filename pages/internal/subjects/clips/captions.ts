@@ -2,7 +2,7 @@ import type { Clip, ClipMetadata } from '#contract/clips.ts';
 
 const longest = 90;
 
-/** What stands below a clip: the words that the user has typed, else its page. */
+/** The caption of a clip: the words that the user has typed, else its page. */
 export function clipCaption(meta: ClipMetadata | undefined): string {
   if (!meta) return '';
   const domain = meta.domain.trim();
@@ -12,7 +12,7 @@ export function clipCaption(meta: ClipMetadata | undefined): string {
   return domain && !title.toLowerCase().includes(domain.toLowerCase()) ? `${title} — ${domain}` : title;
 }
 
-/** Above several that arrive together. */
+/** The title above several clips that arrive together. */
 export function clipGridTitle(clips: readonly Pick<Clip, 'host'>[]): string {
   const [first, ...others] = new Set(clips.map(({ host }) => host.trim()));
   return first && others.length === 0 ? `Clips from ${first}` : 'Web clips';

@@ -19,7 +19,7 @@ export async function followBox(channel: NoticeChannel, check: () => unknown): P
 /** The recording that an address wants to have as a video, as "…#clipbox&videomaker=4f2a"; empty for none. */
 export const clipIn = (address: string): string => /#(?:.*&)?videomaker=([\w-]{1,100})(?=&|$)/.exec(address)?.[1] ?? '';
 
-/** Has the tray of a board open, or one recording there as a video, whether its window is there or still to come. */
+/** Opens the tray of a board, or one recording there as a video, whether its window is there or still to come. */
 export const takeClipsTo = (projectId: string, clip = ''): void => writeStored(followKey, `${projectId} ${clip}`.trim());
 
 /** Opens the board of this address for the clips. */
@@ -32,7 +32,7 @@ export async function followTo(address: string, open: (board: QZ_Project) => unk
   await withItem(id, follow, () => notice('The board for your clips is gone.'));
 }
 
-/** Whether the user has come to this board for the clips, and for which recording. Says so once. */
+/** Tells whether the user has come to this board for the clips, and for which recording. It does so only once. */
 export function arrivedForBox(projectId: string | undefined): { readonly clip: string } | undefined {
   const [board, clip = ''] = String(readStored(followKey) ?? '').split(' ');
   if (!projectId || board !== projectId) return undefined;

@@ -1,7 +1,7 @@
 import type { Clip, ClipKind, ClipPart } from '#contract/clips.ts';
 import type { ClipSource } from './QZ_Snipjar.ts';
 
-/** What a clip can become. */
+/** A kind of content that a clip can become. */
 export interface ClipTarget {
   readonly label: string;
   /** What a clip must have for it. */
@@ -27,7 +27,7 @@ export interface WantedClips {
   readonly prompt: string;
 }
 
-/** By their keys, in the order in which they are offered. */
+/** The targets of clips by their keys, in the order in which they are offered. */
 export type ClipTargets = Readonly<Record<string, ClipTarget>>;
 
 /** What a clip most likely becomes. */
@@ -49,7 +49,7 @@ export function targetsFor({ kind, parts }: Pick<Clip, 'kind' | 'parts'>, target
   return { targets: offered, picked: preferred[kind]?.find((key) => offered.includes(key)) ?? offered[0] ?? '' };
 }
 
-/** Those that follow each other and become the same go in together. */
+/** Groups clips that follow each other and become the same, so that they are brought in together. */
 export function groupsOf<Row extends { readonly target: string }>(rows: readonly Row[]): Row[][] {
   const groups: Row[][] = [];
   for (const row of rows) {

@@ -11,7 +11,7 @@ export type AskSignIns = <Name extends 'connect' | 'check' | 'disconnect'>(
   fields: AutomationFields<Name>,
 ) => Promise<AutomationAnswers[Name]>;
 
-/** What stands in the row of an app. */
+/** The message in the row of an app. */
 export interface Message {
   readonly busy?: string;
   /** Its user can stop it. */

@@ -5,7 +5,7 @@ import { icon } from '#common/icons.ts';
 import type { App, KeyField } from '#contract/automations/catalogue.ts';
 import type { Message, SigningIn } from './SigningIn.ts';
 
-/** What the user fills in to sign in to an app. */
+/** The form that the user fills in to sign in to an app. */
 export function keyForm(apps: SigningIn, app: App): TemplateResult {
   const send = (event: Event) => {
     event.preventDefault();
@@ -31,7 +31,7 @@ export function keyForm(apps: SigningIn, app: App): TemplateResult {
   </form>`;
 }
 
-/** How a sign-in goes, or has gone. */
+/** The line that says how a sign-in goes, or has gone. */
 export function messageLine({ busy, text, error }: Message): TemplateResult | undefined {
   if (busy) return html`<p class="app-message" role="status"><i class="qz-spinner"></i>${busy}</p>`;
   if (error) return html`<p class="qz-error" role="alert">${error}</p>`;

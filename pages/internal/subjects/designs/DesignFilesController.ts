@@ -12,7 +12,7 @@ import { Comparison } from './viewers/Comparison.ts';
 
 const user = QZ_UserSession.getUser();
 
-/** One open design file: its versions, and what the user does to them. */
+/** The controller of an open design file: its versions, and what the user does to them. */
 export class DesignFilesController extends OpenItem<DesignFileRecord> {
   selectedDesignFile = new QZ_DesignFile();
   /** There in compare mode. */

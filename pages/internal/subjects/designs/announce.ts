@@ -20,7 +20,7 @@ export async function announceChange(cmd: string, id: string, fields: object = {
   logs().announceItem(cmd, project, await audienceOf(project), { ...fields });
 }
 
-/** Its card appears for every member. */
+/** Announces a new item: its card appears for every member. */
 export async function announceNew(project: QZ_Project): Promise<void> {
   const audience = await audienceOf(project);
   logs().announceItem('atelionproject_add', project, audience, { activity: recordActivity(['new', project.id], audience.space, project) });

@@ -3,7 +3,7 @@ export const typed = ({ currentTarget }: Event): string => (currentTarget as HTM
 
 const focused = new WeakSet<Element>();
 
-/** For `ref`: a field that appears takes the focus, once; `ref` calls again while two fields share it. */
+/** Focuses a field when it appears, as a callback of `ref`, and only once: `ref` calls again while two fields share it. */
 export function takeFocus(field?: Element): void {
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   if (focused.has(field)) return;

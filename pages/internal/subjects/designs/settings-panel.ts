@@ -15,7 +15,7 @@ import { onEscape, takeFocus, typed } from './fields.ts';
 
 export const defaultBackground = '#dcdcdc';
 
-/** Beside the preview: status, versions, the notes of the shown one, and the background. */
+/** The panel beside the preview: status, versions, the notes of the shown one, and the background. */
 export function settingsPanel(file: DesignFilesController): TemplateResult {
   const status = file.statusMenu(
     file.selectedDesignFile.status,

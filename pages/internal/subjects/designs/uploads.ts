@@ -10,7 +10,7 @@ import { type Faults, faultsOf } from '#contract/records/DesignFileRecord.ts';
 import { announceChange, announceNew, fetchItem } from './announce.ts';
 import { posterOf } from './viewers/posters.ts';
 
-/** Each file becomes an item of the workspace. */
+/** Uploads design files, each as an item of the workspace. */
 export async function uploadDesignFiles(files: File[], spaceid: string): Promise<void> {
   if (files.length > 20) return alert('Maximum of 20 design files can be selected at once');
   await send(files, undefined, 'designfileupload', { spaceid }, async (id) => announceNew(await fetchItem(id)));

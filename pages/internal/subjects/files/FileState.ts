@@ -4,7 +4,7 @@ import type { FileController } from './FileController.ts';
 import type { FileStore } from './FileStore.ts';
 import { type FileKind, kindOf } from './kinds.ts';
 
-/** What the topics of the file controller share. The window's main object holds what others read of the open file. */
+/** The state that the topics of the file controller share. The window's main object holds what others read of the open file. */
 export class FileState {
   /** The open project has no file yet. */
   isUnsavedProject = false;

@@ -1,7 +1,7 @@
 import { shell } from '#common/shell.ts';
 import type { FileKind } from './kinds.ts';
 
-/** Where to save a project of this kind; undefined when the user cancels. */
+/** Asks where to save a project of this kind; undefined when the user cancels. */
 export async function askFilePath(kind: FileKind, defaultPath = `Untitled.${kind}`): Promise<string | undefined> {
   const extension = `.${kind}`;
   const message = `Enter file name with ${extension} extension`;

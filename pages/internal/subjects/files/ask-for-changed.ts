@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { openDialog } from '#common/widgets/dialog.ts';
 
-/** Which version a file keeps that another program has changed since it was opened; undefined when the user cancels. */
+/** Asks which version to keep of a file that another program has changed since it was opened; undefined when the user cancels. */
 export function askForChanged(path: string): Promise<'copy' | 'replace' | undefined> {
   const name = path.replace(/^.*[/\\]/, '');
   return openDialog<'copy' | 'replace'>({

@@ -10,7 +10,7 @@ const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
 /** A path of no known kind is taken for wireframes. */
 export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
 
-/** What the service calls a project of each kind. */
+/** The names of the service for each kind of project. */
 export const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
 
 /** A project of the former application for site maps. */
@@ -22,7 +22,7 @@ export const isOldSiteMap = ({
   readonly drawingType?: string;
 }): boolean => drawingType === 'sitemap' && ['app', 'uidrawing'].includes(projectType);
 
-/** In page units. */
+/** The size of a page, in page units. */
 export interface PageSize {
   readonly width: number;
   readonly height: number;

@@ -5,7 +5,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import type { DraftRecord } from '#contract/main/files.ts';
 import { openDraftWindow, openFileWindow } from './file-windows.ts';
 
-/** After a crash: what no file has, until each is opened or deleted. The next start offers the rest again. */
+/** Offers the drafts that a crash has left, until each is opened or deleted. The next start offers the rest again. */
 export async function offerLeftDrafts(): Promise<void> {
   let drafts = await shell.takeLeftDrafts();
   if (drafts.length === 0) return;

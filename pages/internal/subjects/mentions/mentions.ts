@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 
-/** Somebody who can be named with "@" and a token. */
+/** A person who can be mentioned with "@" and a token. */
 export interface Candidate {
   /** The user name in lower case. */
   readonly email: string;
@@ -47,7 +47,7 @@ export function findMentions(text: string, candidates: readonly Candidate[]): st
   return candidates.flatMap((each) => (found.includes(each) && !QZ_UserSession.isUser(each.email) ? each.email : [])).slice(0, 10);
 }
 
-/** Who is offered for the mention that is being typed at the end of a text, and where that begins. */
+/** The candidates for the mention that is being typed at the end of a text, and where that begins. */
 export function offerFor(text: string, candidates: readonly Candidate[]): { start: number; items: Candidate[] } | undefined {
   const typed = /(?<=^|\s)@([^\s@]{0,30})$/.exec(text);
   const query = typed?.[1]?.toLowerCase() ?? '';

@@ -10,7 +10,10 @@ import type { AlertRecord } from '#contract/records/LogRecord.ts';
 /** Parts the project of an alert from its page. */
 export const pageMark = '#pageid#';
 
-/** What others did to the workspaces and items that the user shares with them. A window with a bell says how it tells and opens one. */
+/**
+ * The alerts about what others did to the workspaces and items that the user shares with them. A window with a bell says how it tells and
+ * opens one.
+ */
 export abstract class Alerts {
   /** The newest first. */
   logSharedCollection: QZ_LogShared[] = [];

@@ -5,7 +5,7 @@ import type { Notice } from '#contract/notices/channel.ts';
 import { LogController } from './LogController.ts';
 import { type NoticeItem, QZ_DashboardRTCController } from './QZ_DashboardRTCController.ts';
 
-/** What an editor window says on the notice channel, about its open project. A sender that is given a command of another sends nothing. */
+/** The notices of an editor window about its open project. A sender that is given a command of another sends nothing. */
 export class EditorNotices extends QZ_DashboardRTCController {
   /** The window's one channel, made and connected by whoever needs it first. */
   static ofWindow(lifetime: AbortSignal): EditorNotices {

@@ -12,7 +12,7 @@ import type { NoticeItem, QZ_DashboardRTCController } from './QZ_DashboardRTCCon
 
 export type NamedSpace = Pick<QZ_Atelion, 'id' | 'title' | 'clientid'> & Partial<QZ_Atelion>;
 
-/** Who is to hear of something. */
+/** The audience of a notice. */
 export interface Audience {
   /** The user is always among them. */
   ids: string[];

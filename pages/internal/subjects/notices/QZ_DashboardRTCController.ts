@@ -13,7 +13,7 @@ declare global {
   }
 }
 
-/** What a window says on the notice channel. A sender that is given a command of another sends nothing. */
+/** The notice channel of a window. A sender that is given a command of another sends nothing. */
 export class QZ_DashboardRTCController extends NoticeChannel {
   /** About a workspace as a whole. */
   atelionSync(cmd: string, item: NoticeItem): void {

@@ -25,7 +25,7 @@ function valuesOf(draft: Partial<PersonaDraft>): Values {
   return { ...texts, starterQuestions: starterQuestions.join('\n') };
 }
 
-/** What is written of a persona, before the library has it. */
+/** The form of a persona, before the library has it. */
 export class PersonaForm {
   readonly values: Values;
   /** A picture of this machine, until it is stored. */

@@ -12,7 +12,7 @@ export interface ShelfPage {
   readonly isForMatching: boolean;
 }
 
-/** Where the shelves have their personas from, and how they speak of categories. */
+/** The source of the personas on the shelves, with the wording for its categories. */
 export interface ShelfSource {
   list(page: ShelfPage): Promise<readonly PersonaRow[]>;
   /** What an idea is compared with. */

@@ -13,7 +13,7 @@ export function tokenizeIdea(text: string): string[] {
   return [...new Set(words.map((word) => (word.length > 3 ? word.replace(/s$/, '') : word)))];
 }
 
-/** How well a persona fits the words of an idea. What its category counts as is for the caller to say. */
+/** Scores how well a persona fits the words of an idea. The caller says what its category counts as. */
 export function scoreIdea(persona: PersonaRow, tokens: readonly string[], categoryText: string): number {
   const weighted: readonly (readonly [number, string])[] = [
     [5, persona.name],
@@ -35,7 +35,7 @@ export interface Matches {
   readonly best: PersonaRow | undefined;
 }
 
-/** Those that fit an idea, the best first; of equals, those that are used more. */
+/** Finds the personas that fit an idea, the best first; of equals, those that are used more. */
 export function rankIdea(pool: readonly PersonaRow[], idea: string, categoryText: (category: string) => string): Matches {
   const tokens = tokenizeIdea(idea);
   const scored = pool

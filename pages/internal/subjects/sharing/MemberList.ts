@@ -17,7 +17,7 @@ import { errorLine } from './parts.ts';
 
 export const givenRoles = { Reviewer: 'Reviewer', Editor: 'Editor', Admin: 'Admin' } as const;
 
-/** False, after an alert, for an administrator who wants to make another. */
+/** Whether the user may give this role. False, after an alert, for an administrator who wants to make another. */
 export function mayGive({ shared }: Members, role: GivenRole): boolean {
   if (role !== 'Admin' || shared.permissionType === 'Owner') return true;
   void alert('Only Project Owner can add new Administrators. Choose other permissions.');
@@ -30,7 +30,7 @@ export function person(member: { userid: string | null; name: string | null }, r
     <span class="qz-grow qz-clip">${name} ${remark ? html`<span class="qz-tag">${remark}</span>` : nothing}<small class="qz-clip">${member.userid}</small></span>`;
 }
 
-/** Where no mail arrives, the person gets it from the user. */
+/** Copies the link that lets a person join, for the user to pass on where no mail arrives. */
 export async function copyLink(members: Members, member: Member): Promise<void> {
   try {
     await navigator.clipboard.writeText(await members.inviteLink(member));

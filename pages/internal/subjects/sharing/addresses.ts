@@ -22,7 +22,7 @@ export const spaceLinkURL = (space: QZ_Atelion): string => spacePrefix() + slugO
 
 export const isPowerup = ({ projectType }: Item): boolean => projectType === 'powerup' || projectType === 'powerupproject';
 
-/** What stands before the slug. */
+/** The part of a link before the slug. */
 export const linkPrefix = (item: Item): string =>
   Object.assign(new QZ_Project().cast(item), { projectType: item.projectType || 'uidrawing', publicURL: '' }).viewLink;
 
@@ -32,7 +32,7 @@ export function itemLinkURL(item: Item): string {
   return prefix && prefix + slugOf(item);
 }
 
-/** What shows a public project on another site: an address for "oembed" and "embedurl", else the markup of a frame. */
+/** The embed code that shows a public project on another site: an address for "oembed" and "embedurl", else the markup of a frame. */
 export function formEmbedCode(item: Item, type: string, { width, height, showPages, zoom, pageId }: EmbedOptions): string {
   const server = QZ_Global.serverURL();
   const kind = item.drawingType === 'mindcove' ? 'iembed' : 'embed';

@@ -12,7 +12,7 @@ import type { Wording } from './wording.ts';
 
 // Each operation changes its record once the service has agreed, and otherwise rejects in the words of its surface.
 
-/** What the link of an item can be given. */
+/** The options that the link of an item can have. */
 export function linkCaps(item: QZ_Project) {
   const isDrawing = (item.projectType || 'uidrawing') === 'uidrawing';
   const hasViews = isDrawing && item.drawingType !== 'doc' && item.drawingType !== 'mindcove';
@@ -31,7 +31,7 @@ export function linkCaps(item: QZ_Project) {
 export const associatedPublicPowerups = (item: QZ_Project, items: QZ_Project[]): QZ_Project[] =>
   items.filter((other) => item.projectType === 'uidrawing' && isPowerup(other) && other.category === item.id && other.share);
 
-/** What lies in the workspace of an item; nothing where that cannot be looked up. */
+/** Loads the items of an item's workspace; empty where they cannot be looked up. */
 export async function loadSiblings({ spaceId, company }: QZ_Project): Promise<QZ_Project[]> {
   const open = qz_main.atelionController?.selectedAtelion;
   if (open?.projects && open.id === spaceId) return open.projects;
@@ -44,7 +44,7 @@ export async function loadLinkPermissions(item: QZ_Project): Promise<void> {
   Object.assign(item, await QZ_ProjectManager.getProjectPublicPermissionObj(item.id, item.company));
 }
 
-/** With the options that it had last, under the item's id. */
+/** Makes an item public or private. Its link has the options that it had last, under the item's id. */
 export async function setItemPublic(item: QZ_Project, share: boolean, words: Wording): Promise<void> {
   const changed = Object.assign(new QZ_Project().cast(item), { share });
   await expectSuccess(
@@ -63,7 +63,7 @@ export async function saveItemLink(item: QZ_Project, link: LinkSettings, words: 
   void emitProjectShare(item);
 }
 
-/** Without a slug the link is removed. */
+/** Sets the public link of a workspace, or removes it without a slug. */
 export async function setSpaceLink(space: QZ_Atelion, slug: string | null, words: Wording): Promise<void> {
   const share = slug !== null;
   if (share) checkSlug(slug, words);

@@ -2,12 +2,12 @@ import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 
-/** What is shared: a workspace, or one project. */
+/** The target of sharing: a workspace, or one project. */
 export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
 
 export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
 
-/** Whoever has these addresses is invited at once. */
+/** Opens the dialog that shares something. Those whose addresses are given are invited at once. */
 export async function openSharing(target: Target, emails = ''): Promise<void> {
   const { QZ_SharingController } = await holdKeysFor(import('./QZ_SharingController.ts'));
   qz_main.sharingController ??= new QZ_SharingController();

@@ -5,7 +5,7 @@ import { problemText } from '#common/problems.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import './sharing.css';
 
-/** One step at a time, and why the last one has failed. */
+/** Runs one step at a time, and keeps the reason why the last one has failed. */
 export class Steps {
   isRunning = false;
   problem = '';
@@ -61,7 +61,7 @@ export function field(label: string, { value, write, submit, prefix, autofocus }
   </label>`;
 }
 
-/** For `ref`: what has just appeared comes into view, and its first field takes the focus. */
+/** Scrolls to an element that has just appeared and focuses its first field, as a callback of `ref`. */
 export function reveal(element?: Element): void {
   queueMicrotask(() => {
     element?.querySelector('input')?.focus({ preventScroll: true });

@@ -1,6 +1,6 @@
 import type { SlugFault } from '#contract/records/SharingRecord.ts';
 
-/** What a surface says when a link cannot be saved or removed. */
+/** The messages of a surface when a link cannot be saved or removed. */
 export type Wording = Record<SlugFault | 'exist' | 'notSaved' | 'notRemoved', string>;
 
 export const panelWording: Wording = {
@@ -22,7 +22,7 @@ export const spaceWording: Wording = {
 };
 
 const notUpdated = 'The board could not be updated.';
-/** For the boards that the link of a space lists. */
+/** The wording for the boards that the link of a workspace lists. */
 export const listedWording: Wording = { ...spaceWording, notSaved: notUpdated, notRemoved: notUpdated };
 
 export const boardWording: Wording = {

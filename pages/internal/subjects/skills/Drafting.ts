@@ -11,7 +11,7 @@ import type { SkillDraft } from './SkillHost.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
 import { loadOutputTypes, outputTypeOptions } from './skill.ts';
 
-/** Has the AI write skills, which the user then corrects. What comes after they have gone elsewhere is lost. */
+/** Has the AI draft skills, which the user then corrects. Drafts that come after they have gone elsewhere are lost. */
 export class Drafting {
   readonly wish = { prompt: '', outputType: '', skillType: 'write' as keyof typeof skillTypes };
   private types: Readonly<Record<string, OutputType>> = {};

@@ -14,7 +14,7 @@ import { uploadSkillIcon } from './skill-icon.ts';
 
 export const skillTypes = { write: 'Writes something new', read: 'Reads what is selected' } as const;
 
-/** What a skill says, before it is saved. */
+/** The form of a skill, before it is saved. */
 export class SkillForm {
   readonly values = {
     name: '',

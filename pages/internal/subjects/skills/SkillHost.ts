@@ -1,6 +1,6 @@
 import type { Skill } from './skill.ts';
 
-/** What a skill is to be, in the user's words. */
+/** The wish for a new skill, in the user's words. */
 export interface DraftWish {
   readonly prompt: string;
   readonly outputType: string;
@@ -20,7 +20,7 @@ export interface SkillDraft {
   readonly skillType?: Skill['skillType'];
 }
 
-/** One that was used lately, as it is remembered. */
+/** A recently used skill, as it is remembered. */
 export interface RecentSkill {
   readonly id: string;
   readonly name: string;
@@ -56,7 +56,7 @@ export interface OtherTab {
   closed(): void;
 }
 
-/** What the editor around it gives the library. */
+/** The editor around the library of skills, as far as that uses it. */
 export interface SkillHost {
   readonly project: { readonly id: string; readonly company: string } | null;
   /** The cookie that keeps the tab on which the library opens next. */
@@ -82,7 +82,7 @@ export interface SkillHost {
   readonly otherTab?: OtherTab | undefined;
 }
 
-/** What the library was opened for: only skills that make one of these are listed. */
+/** The scope for which the library was opened: only skills that make one of these are listed. */
 export interface Scope {
   /** What the user calls it. */
   readonly label: string;

@@ -2,7 +2,7 @@ import type { LoadedSkill } from './skill.ts';
 
 // A skill as coding agents read it: a folder with a file SKILL.md, which begins with its name and with when to use it.
 
-/** What the format allows as the name of a folder, and every system takes. */
+/** The folder name of a skill, as the format and every system allow it. */
 export function folderNameOf({ record: { id, name }, settings }: LoadedSkill): string {
   const plain = (settings.text || name || '').normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase();
   const words = plain
@@ -40,7 +40,7 @@ ${plainText(settings.systemPrompt?.trim() || record.description || name)}
 `;
 }
 
-/** It unpacks into one folder of that name. */
+/** Packs an agent skill into an archive that unpacks into one folder of that name. */
 export async function archiveOf(folder: string, text: string): Promise<Uint8Array<ArrayBuffer>> {
   const { strToU8, zipSync } = await import('fflate').catch(() => {
     throw new Error('Failed to load zip library');

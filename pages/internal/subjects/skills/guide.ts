@@ -4,7 +4,7 @@ import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 
-/** Where the folder of an agent skill belongs. */
+/** The guide that tells in which folder an agent skill belongs. */
 export function guide(name: string, savedAs: string): TemplateResult {
   return html`<div class="skills-guide" id="qzSkillsAgentGuideSheet">
     <h3 class="qz-heading">${icon('circle-check')} Your skill is saved as ${savedAs}</h3>
@@ -16,7 +16,7 @@ export function guide(name: string, savedAs: string): TemplateResult {
   </div>`;
 }
 
-/** For an export from elsewhere than the library. */
+/** Shows the guide for agent skills in a dialog, after an export from elsewhere than the library. */
 export const _showAgentSkillGuideDialog = (name: string, savedAs: string): Promise<void> =>
   openDialog({
     title: 'Agent skill',

@@ -5,7 +5,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { artworkURL } from '#common/records/asset-addresses.ts';
 import { isPlainIcon } from '#contract/artwork.ts';
 
-/** Where the icon of a skill lies now: the service, or the libraries, may be at another address than when it was chosen. */
+/** The present address of a skill's icon: the service, or the libraries, may have moved since it was chosen. */
 export const iconAddress = (stored: string): string =>
   stored
     .replace(/^.*\/(?=(?:svg|illustrations)\/[\w-]+\/[^/]+\.svg$)/, artworkURL(''))

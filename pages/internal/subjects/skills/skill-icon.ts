@@ -17,7 +17,7 @@ export async function chooseIconFile(): Promise<File | undefined> {
   return refusal ? undefined : file;
 }
 
-/** What is wrong with a file as an icon, in words for the user. */
+/** The reason why a file cannot be an icon, in words for the user. */
 export async function refuseIcon(file: File): Promise<string | undefined> {
   if (!iconTypes.includes(file.type)) return 'Please select a valid image file';
   if (file.size > largestSkillIcon) return 'Image must be under 2MB';

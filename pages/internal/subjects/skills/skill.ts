@@ -31,7 +31,7 @@ export function readSettings(configJson: unknown): SkillSettings {
   return settings;
 }
 
-/** Rejects with what the user should read: `gone` for a skill that is no longer there. */
+/** Loads a skill. Rejects with a sentence for the user, which is `gone` for a skill that is no longer there. */
 export async function loadSkill(id: string, gone = 'Failed to load skill'): Promise<LoadedSkill> {
   const row = await QZ_WireframeStoreManager.getAIPromptBoxTemplateByID(id, QZ_UserSession.getUser()).catch(() => {
     throw new Error('Failed to load skill');
@@ -73,7 +73,7 @@ export const isOwn = (submitter: string | null): boolean => submitter?.toLowerCa
 
 let types: Promise<Readonly<Record<string, OutputType>>> | undefined;
 
-/** What skills can make, by key; nothing while the service cannot be reached. */
+/** Loads the output types of skills, by key; none while the service cannot be reached. */
 export function loadOutputTypes(): Promise<Readonly<Record<string, OutputType>>> {
   types ??= QZ_WireframeStoreManager.getSkillOutputTypes(QZ_UserSession.getUser()).catch(() => {
     types = undefined;
@@ -86,7 +86,7 @@ export function loadOutputTypes(): Promise<Readonly<Record<string, OutputType>>>
 export const outputTypesFor = (comp: string, all: Readonly<Record<string, OutputType>>): string[] =>
   Object.keys(all).filter((key) => all[key]?.comps.includes(comp));
 
-/** For a list to choose from: "anything" first, then by their names. */
+/** The output types as the options of a list: "anything" first, then by their names. */
 export function outputTypeOptions(all: Readonly<Record<string, OutputType>>): Readonly<Record<string, string>> {
   const sorted = Object.entries(all).sort(([, one], [, other]) => one.label.localeCompare(other.label));
   return { [anything]: anyLabel, ...Object.fromEntries(sorted.map(([key, { label }]) => [key, label])) };

@@ -24,7 +24,7 @@ export function dayLabel(time: Date, now = new Date()): string {
   return near ?? time.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric', year });
 }
 
-/** What has happened in a workspace, day by day. */
+/** The activity in a workspace, day by day. */
 export class ActivityView {
   private readonly listing: ActivityListing;
 

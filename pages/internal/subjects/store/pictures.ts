@@ -7,7 +7,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { StorePicture } from '#contract/store.ts';
 
-/** One picture of a form: the one that is stored, until the user chooses a file or clears it. */
+/** A picture field of a form: the stored one, until the user chooses a file or clears it. */
 export class PictureChoice {
   file: File | undefined;
   isCleared = false;

@@ -5,7 +5,7 @@ import { findFeedEntry, installerAddress, type UpdateFeed, type UpdateState, wor
 import { isNewerVersion } from '#contract/versions.ts';
 import type { UpdatePrompt } from './UpdatePrompt.ts';
 
-/** What the page has done about updates so far. */
+/** The record of what the page has told the user about updates so far. */
 export class UpdateNews {
   autoUpdateBound = false;
   updateReadyShown = false;
@@ -14,7 +14,7 @@ export class UpdateNews {
   prompt?: UpdatePrompt;
 }
 
-/** How the user hears of a newer version. */
+/** Tells the user of a newer version. */
 export const updateOperations = {
   isNewerVersion,
 
@@ -90,5 +90,5 @@ class WatcherState {
   constructor(readonly lifetime: AbortSignal) {}
 }
 
-/** For the workspace window. The dashboard has the same operations on its main object. */
+/** Watches for updates in the workspace window. The dashboard has the same operations on its main object. */
 export class UpdateWatcher extends withOperations(WatcherState, updateOperations) {}

@@ -10,7 +10,7 @@ import { rememberLayout } from './layout.ts';
 
 const LANDING_TIMEOUT = 8000;
 
-/** What it takes to open a project. The role is never part of it: the service says that. */
+/** The data that it takes to open a project. The role is never part of it: the service says that. */
 export interface ProjectEntry {
   readonly id: string;
   readonly projectType?: string;

@@ -2,7 +2,7 @@ import { problemText } from '#common/problems.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { LogController } from '../notices/LogController.ts';
 
-/** Whether the service did it. Otherwise the user reads `failure`, with the reason if there is one. */
+/** Makes a call and tells whether the service did it. Otherwise the user reads `failure`, with the reason if there is one. */
 export async function attempt<Answer>(
   failure: string,
   call: Promise<Answer>,
@@ -17,5 +17,5 @@ export async function attempt<Answer>(
   return false;
 }
 
-/** Every window that works on workspaces has it. */
+/** The log controller, which every window that works on workspaces has. */
 export const logs = (): LogController => qz_main.logController as LogController;

@@ -67,7 +67,7 @@ export async function sendCopy(project: QZ_Project, given: string): Promise<void
   if (!answer || answer === 'fail') throw new Error('The copy could not be sent.');
 }
 
-/** It goes to the trash of the company that owns its workspace; the user is asked when that is another one. */
+/** Moves an item to the trash of the company that owns its workspace; the user is asked when that is another one. */
 export async function trashItem(project: QZ_Project): Promise<boolean> {
   const user = QZ_UserSession.getUser();
   const audience = await audienceOf(project);

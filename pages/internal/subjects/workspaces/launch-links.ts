@@ -3,7 +3,10 @@ import { onShared, shared, shell } from '#common/shell.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 
-/** Goes where a link leads that the system has opened the application for, now and later. One of another team waits until the user has signed in there. */
+/**
+ * Follows the links for which the system has opened the application, now and later. One of another team waits until the user has signed in
+ * there.
+ */
 export function followLaunchLinks(
   open: (link: MemberLink) => Promise<unknown>,
   logOut: () => Promise<unknown>,

@@ -6,10 +6,10 @@ type Layout = Pick<LandingRecord, 'layout' | 'locked'>;
 
 const key = () => `qzWorkspaceLayout:${QZ_UserSession.getUser().username}`;
 
-/** What the service said last. A window knows by it, before anybody has answered, whether it carries the sidebar. */
+/** The layout that the service said last. By it a window knows, before anybody has answered, whether it carries the sidebar. */
 export const knownLayout = (): Layout => readStored<Layout>(key()) ?? { layout: 'old', locked: false };
 
-/** Only who is known to have the classic layout is shown its dashboard before the service has answered. */
+/** Whether this user is known to have the classic layout: only then is its dashboard shown before the service has answered. */
 export const isKnownAsClassic = (): boolean => (readStored<Layout>(key())?.layout ?? 'new') !== 'new';
 
 export const rememberLayout = ({ layout, locked }: Layout): void => writeStored(key(), { layout, locked });

@@ -9,7 +9,7 @@ import { attempt, logs } from './attempt.ts';
 
 // What is done to a workspace as a whole. Lists learn of it from the notice, like those of the other members.
 
-/** Rejects with the reason. */
+/** Creates a workspace. Rejects with the reason. */
 export async function createSpace(given: string, coverArt = 'qzcoverart_gr1'): Promise<QZ_Atelion> {
   const user = QZ_UserSession.getUser();
   const title = given.trim();

@@ -7,7 +7,10 @@ import { restoreItem } from './trash.ts';
 const key = 'qzTrashed';
 let last: { project: QZ_Project; company: string } | undefined;
 
-/** Says it with a way back; `company` is whose trash it is. Nobody takes anything out of the trash of others. */
+/**
+ * Tells the user that an item is in the trash, with a way back; `company` is whose trash it is. Nobody takes anything out of the trash of
+ * others.
+ */
 export function tellTrashed(project: QZ_Project, company: string, whenBack?: () => unknown): void {
   last = { project, company };
   const restore = async () => (await restoreItem(project)) && whenBack?.();

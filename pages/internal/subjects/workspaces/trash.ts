@@ -6,7 +6,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { attempt, logs } from './attempt.ts';
 
-/** What the user's company has deleted. A workspace in the trash stands for its items. Rejects with the reason. */
+/** Fetches what the user's company has deleted. A workspace in the trash stands for its items. Rejects with the reason. */
 export async function fetchTrash(): Promise<{ spaces: QZ_Atelion[]; items: QZ_Project[] }> {
   const user = QZ_UserSession.getUser();
   const [spaces, items] = await Promise.all([
@@ -45,7 +45,7 @@ export async function deleteSpaceForever(space: QZ_Atelion): Promise<boolean> {
   return (await askForever('Are you sure you want to permanently delete this space and projects?', space.title)) && eraseSpace(space);
 }
 
-/** For a caller that has asked the user itself, as is `eraseItem`. */
+/** Deletes a workspace for good, for a caller that has asked the user itself, as is `eraseItem`. */
 export async function eraseSpace(space: QZ_Atelion): Promise<boolean> {
   const user = QZ_UserSession.getUser();
   if (!(await attempt('The space could not be deleted.', QZ_AtelionManager.deleteSpacefromTrash(user, space.id, space.clientid))))

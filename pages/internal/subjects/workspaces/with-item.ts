@@ -13,7 +13,7 @@ export async function findItem(id: string): Promise<QZ_Project | undefined> {
   return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
 }
 
-/** Goes on with the item that a link or a notice leads to: with `gone` where the user can no longer open it. */
+/** Continues with the item that a link or a notice leads to: with `gone` where the user can no longer open it. */
 export async function withItem(id: string, open: (item: QZ_Project) => unknown, gone: () => unknown): Promise<void> {
   let item: QZ_Project | undefined;
   try {
@@ -24,9 +24,9 @@ export async function withItem(id: string, open: (item: QZ_Project) => unknown, 
   await (item ? open(item) : gone());
 }
 
-/** Why a link leads to no board. */
+/** Tells the user why a link leads to no board. */
 export const tellNoBoard = (): void => notice('This board is no longer there, or not shared with you.');
 
-/** Why a link leads to no space: an older list says nothing of what was shared a moment ago. */
+/** Tells the user why a link leads to no space: an older list says nothing of what was shared a moment ago. */
 export const tellNoSpace = (isListed: boolean): void =>
   notice(isListed ? 'The space is no longer available.' : 'The spaces could not be listed. Try again.');

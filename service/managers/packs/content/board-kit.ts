@@ -58,7 +58,9 @@ export const bubble = (name: string, text: string, box: Box, theme: Theme, fontS
 
 const opposite: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' };
 
-/** From a side of one piece to a side of another, the facing one unless `end` says otherwise. It finds its route itself, so its box says nothing. */
+/**
+ * A connector between the sides of two pieces, the facing ones unless `end` says otherwise. It finds its route itself, so it has no box.
+ */
 export const connect = (from: string, side: Side, to: string, values: Piece['values'] = {}, end = opposite[side]): Piece =>
   piece('QZ_ConnectorPath', [0, 0, 0, 0], {
     startComp: { compid: idOf(from), GROUP: false, side },

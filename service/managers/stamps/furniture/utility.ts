@@ -86,7 +86,7 @@ const bicycle: Draw = (width, height) => {
   return `${wheels}${line(`M34 ${middle}H${w - 34}`)}${bar}${shape(`M44 ${middle - 8}Q54 ${middle - 3} 72 ${middle - 2}V${middle + 2}Q54 ${middle + 3} 44 ${middle + 8}Q38 ${middle} 44 ${middle - 8}`, 'body')}${line(`M84 ${middle - 14}V${middle + 14}`)}`;
 };
 
-/** For the hall, the laundry, storage and the garage. */
+/** The stamps for the hall, the laundry, storage and the garage. */
 export const utility = furnish('utility', [
   ['washing-machine', 'Washing machine', 60, 62, 'washer, laundry', washer],
   ['dryer', 'Dryer', 60, 62, 'tumble dryer, laundry', dryer],

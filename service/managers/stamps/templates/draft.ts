@@ -16,7 +16,7 @@ export interface Draft {
   readonly things: readonly Thing[];
 }
 
-/** It swings the other way. */
+/** The options of a door that swings the other way. */
 export const other = { flip: true } as const;
 
 /**

@@ -16,7 +16,7 @@ export interface CalendarState {
 export const weekStartsOn = firstDayOfWeek();
 export const dayText = (day: Date): string => format(day, 'yyyy-MM-dd');
 
-/** One month, a week in a row. */
+/** A calendar of one month, with a week in each row. */
 export function calendar({ day, chosen, min = '', max = '9999', go, choose }: CalendarState): TemplateResult {
   const first = startOfWeek(startOfMonth(day), { weekStartsOn });
   const week = (start: Date) => Array.from({ length: 7 }, (_, index) => addDays(start, index));

@@ -71,7 +71,7 @@ class Shows extends Directive {
 
 const shows = directive(Shows);
 
-/** One button for each value, side by side. */
+/** A choice between values as buttons side by side, one for each. */
 export function choice<Value extends string>(
   label: string,
   property: Property<Value>,
@@ -104,7 +104,7 @@ export function choice<Value extends string>(
 export const toolButton = (label: string, name: IconName, press: (event: MouseEvent) => void): TemplateResult =>
   html`<button type="button" class="qz-tool" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
-/** One that is as high as a line of text. */
+/** A tool button that is as high as a line of text. */
 export const smallButton = (label: string, name: IconName, press: (event: MouseEvent) => unknown): TemplateResult =>
   html`<button type="button" class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
@@ -132,7 +132,7 @@ export function toggleButton(
   </button>`;
 }
 
-/** On or off, at once. */
+/** A switch that is on or off, and acts at once. */
 export const switchBox = (label: string, property: Property<boolean>, placing?: Placing): TemplateResult =>
   tickable('switch', label, property, placing);
 

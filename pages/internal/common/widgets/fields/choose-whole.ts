@@ -6,7 +6,7 @@ export function choosesWhole({ currentTarget }: Event): void {
   followClick(field, end.signal);
 }
 
-/** For the click that gives a field the focus. A second click sets the caret. */
+/** Selects the whole text of a field by the click that gives it the focus. A second click sets the caret. */
 export function followClick(field: HTMLInputElement | HTMLTextAreaElement, signal: AbortSignal): void {
   const chosen = () => getSelection()?.toString() ?? '';
   // All of it may still be chosen from the last time; the browser would set the caret there after this click.

@@ -77,7 +77,7 @@ export function colorButton(label: string, property: Property<string>, { palette
   </button>`;
 }
 
-/** Some colours to take with one press; the present one is marked. */
+/** Swatches to pick a colour with one press; the present one is marked. */
 export function swatches(label: string, { value, write }: Property<string>, colors: readonly string[]): TemplateResult {
   const swatch = (color: string) =>
     html`<button type="button" class="qz-swatch" aria-label=${color} aria-pressed=${color === value} style="--color: ${color}" @click=${() => write(color)}></button>`;

@@ -1,7 +1,7 @@
 import { type Colord, colord, type HsvaColor } from 'colord';
 import type { Notation } from './edit.ts';
 
-/** As colours are stored: "#RRGGBB", with two more digits when they are not opaque. */
+/** A colour as it is stored: "#RRGGBB", with two more digits when it is not opaque. */
 export const hexOf = (color: Colord): string => color.toHex().toUpperCase();
 
 /** Fields show a colour without its mark and take any CSS colour, also a whole declaration: "color: teal;". */

@@ -10,7 +10,7 @@ import type { Property } from './property.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** How values of one kind stand in a field. */
+/** The notation of a value in a field. */
 export interface Notation<Value> {
   readonly toText: (value: Value) => string;
   /** `undefined` for a text that is no value: nothing is written, and the last value comes back. */

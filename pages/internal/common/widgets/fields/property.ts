@@ -1,4 +1,4 @@
-/** What a control shows, and what it does with a new value. */
+/** A value that a control shows, and the way to write a new one. */
 export interface Property<Value> {
   /** `undefined` where the selected components differ: the control then shows "Mixed". */
   readonly value: Value | undefined;
@@ -15,7 +15,7 @@ export interface ColorProperty extends Property<string> {
   readonly isOpaque?: boolean;
 }
 
-/** What all controls can be told about their place in a panel. */
+/** The options of all controls about their place in a panel. */
 export interface Placing {
   /** The id of the input itself, for code that reaches the control from outside. */
   readonly id?: string;

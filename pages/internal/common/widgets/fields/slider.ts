@@ -13,7 +13,7 @@ export interface SliderOptions extends Placing {
 
 const notation: Notation<number> = { toText: String, toValue: Number };
 
-/** From 0 to 1, shown in per cent, unless the options say otherwise. */
+/** A slider, from 0 to 1 and shown in per cent unless the options say otherwise. */
 export function slider(label: string, property: Property<number>, options: SliderOptions = {}): TemplateResult {
   const { id, min = 0, max = 1, step = 0.01, disabled = false, toText = percent } = options;
   const shown = property.value === undefined ? 'Mixed' : toText(property.value);

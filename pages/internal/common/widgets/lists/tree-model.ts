@@ -17,7 +17,7 @@ export interface TreeRow<Item> {
   readonly siblings: Item[];
 }
 
-/** Which items there are, and which of them are open, selected and active. */
+/** The items of a tree, with those that are open, selected and active. */
 export abstract class TreeModel<Item extends TreeItem> {
   /** The item that keys act on. */
   protected active: Item | undefined;

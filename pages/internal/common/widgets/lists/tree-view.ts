@@ -20,7 +20,7 @@ export interface TreeLook<Item> {
   nameLength?: number;
 }
 
-/** Where dragged items would go: before one of the parent's items, or to its end. */
+/** The target of a drag in a tree: before one of the parent's items, or at its end. */
 export interface Drop<Item> {
   readonly parent: Item | undefined;
   readonly before: Item | undefined;

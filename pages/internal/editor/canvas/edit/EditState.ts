@@ -3,7 +3,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** What the topics of the edit manager share. */
+/** The state that the topics of the edit manager share. */
 export class EditState {
   /** The components copied last, as text. */
   copied = '';

@@ -6,7 +6,7 @@ import type { EditManager } from './EditManager.ts';
 /** Space between the copies of a grid. */
 const gap = 20;
 
-/** Many copies at regular distances. */
+/** Repeats components: many copies at regular distances. */
 export const repeatingOperations = {
   /** Goes on, `times` times, with the step that leads from one selected item to the next. Repeats go right and down. */
   async repeatComponent(times = 1): Promise<void> {

@@ -2,7 +2,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditManager } from './EditManager.ts';
 
-/** What lies above what. The selected components keep their order among themselves. */
+/** Changes the stacking order. The selected components keep their order among themselves. */
 export const stackingOperations = {
   sendFront(): void {
     let place = this.page?.childComponents.size() ?? 0;

@@ -54,7 +54,7 @@ export const stylingOperations = {
   },
 } satisfies ThisType<EditManager>;
 
-/** Of these stored values, the component takes those that make its look. */
+/** Gives a component those of the stored values that make up its look. */
 export function assignStyles(component: QZ_Component, values: Readonly<Record<string, unknown>>): void {
   const letters = lettersOf(component);
   // A kind may have colours that no other has, such as that of a slider's knob.

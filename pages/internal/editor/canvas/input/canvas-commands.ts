@@ -13,7 +13,7 @@ const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponent
 const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
   ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies Command;
 
-/** What can be done with a selection and with the page. */
+/** The commands for a selection and for the page. */
 export const canvasCommands = {
   ...alignCommands(
     ({ editManager }: EditorController) => editManager,
@@ -120,7 +120,7 @@ export const canvasCommands = {
   },
 } as const satisfies Readonly<Record<string, Command>>;
 
-/** How large the page shows, also for those who only look. */
+/** The commands that zoom, also for those who only look. */
 export const zoomCommands = {
   in: {
     label: 'Zoom in',

@@ -3,7 +3,7 @@ import type { Menu } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
 
-/** What the user can do in the window. */
+/** A command that the user can give in the window. */
 export interface Command<Editor = EditorController> extends CommandOf<Editor> {
   /** When its keys work; without this while the user edits. */
   readonly works?: keyof KeyTables;

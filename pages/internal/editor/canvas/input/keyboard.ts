@@ -6,7 +6,10 @@ import type { EditorController } from '../EditorController.ts';
 import { keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 
-/** By their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that answers `false` leaves the key to the next one. */
+/**
+ * Key bindings by their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that returns `false` leaves the key to the
+ * next one.
+ */
 export type Keys<Editor = EditorController> = Readonly<Record<string, (editor: Editor) => unknown>>;
 
 /** Keys by when they work. The more special table is asked first. */

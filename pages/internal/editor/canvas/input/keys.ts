@@ -10,7 +10,7 @@ const zooming = keysOf([zoomCommands.in, zoomCommands.out]).always;
 
 const saving: Keys = { 'Ctrl+s': (editor) => editor.save() };
 
-/** For who only looks, the browser would mark the words of all bars and sides. */
+/** Keys for viewers that keep the browser from selecting the texts of all bars and panels. */
 export const markingNothing: Keys = { 'Ctrl+a': () => {} };
 
 /** The keys of the canvas itself: those of its commands, and those that move about. */

@@ -9,7 +9,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
 
-/** What the pointer does on the canvas. There is one listener for each event, however many components there are. */
+/** Handles the pointer on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {
   followPointer(): void {
     const { holder } = this.canvas;

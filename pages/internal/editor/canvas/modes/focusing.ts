@@ -25,7 +25,7 @@ export const focusingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Whether focus mode is offered for it. */
+/** Whether focus mode is offered for an item. */
 export const canFocus = (item: Owner): item is QZ_Component => !isGroup(item) && (item.SECTION === true || 'startFocusMode' in item);
 
 export function focusTool(editor: EditorController, [only, other]: readonly Owner[]): unknown {
@@ -33,5 +33,5 @@ export function focusTool(editor: EditorController, [only, other]: readonly Owne
   return toolButton('Focus mode', 'arrows-maximize', () => editor.enterFocusMode(only));
 }
 
-/** In focus mode the view stands still, and so does what is in focus. */
+/** A gesture that does nothing: in focus mode the viewport stands still, and so does what is in focus. */
 export const still: Gesture = { cursor: 'default', move: () => {}, end: () => {}, cancel: () => {} };

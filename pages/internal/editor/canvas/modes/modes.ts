@@ -6,7 +6,7 @@ import type { EditorController } from '../EditorController.ts';
 /** How far the page has moved for a mode at the right side. */
 let wayIntoRoom = 0;
 
-/** What the window is for at the moment: editing, or one of the modes that its features bring. */
+/** Switches the mode of the window: editing, or one of those that its features bring. */
 export const modeOperations = {
   /** The user may edit, and neither tries the pages out nor inspects them nor reads their code. */
   get isEditing(): boolean {

@@ -7,7 +7,7 @@ import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
 import { QZ_Selector } from '../selection/QZ_Selector.ts';
 
-/** Who asks for a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
+/** The purpose of a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
 export type PickKind =
   | 'internallink'
   | 'internalmultilink'

@@ -10,7 +10,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** What somebody draws beside the project. */
+/** A drawing that somebody makes beside the project. */
 export interface Aside {
   readonly name: string;
   /** What is lost without it, as a sentence. */

@@ -1,7 +1,7 @@
 /** More words than this stand better in a text than on a note, and more lines too. */
 const most = { letters: 280, lettersOfLine: 120, notes: 60 };
 
-/** Whether somebody has pasted ideas, one a line. Paragraphs, markup and code belong together. */
+/** Whether a pasted text is a list of ideas, one a line. Paragraphs, markup and code belong together. */
 export function areNotes(text: string): boolean {
   const lines = text.split(/\r\n?|\n/);
   const written = lines.filter((line) => line.trim());

@@ -3,7 +3,7 @@ import type { FileController } from '#subjects/files/FileController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** What a project file lacks is put aside with all that the project holds. */
+/** Keeps a draft of a project file, with everything in the project that the file lacks. */
 export const fileDraftOperations = {
   /** After the saves that are asked for: these leave nothing to put aside. */
   keepFileDraft(): Promise<void> {
@@ -26,7 +26,7 @@ export const fileDraftOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** What the folder of the project holds. */
+/** Stores a draft of everything in the project's folder. */
 export const putAside = ({ draft }: FileController): Promise<void> =>
   shell.keepProjectDraft(draft, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined).catch(tellConsole);
 

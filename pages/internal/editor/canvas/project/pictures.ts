@@ -15,7 +15,7 @@ const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
 /** Hears that a picture or a frame has loaded. */
 const arrivals = new EventTarget();
 
-/** What a window needs that makes pictures of pages and of saved components. */
+/** Provides what a window needs that makes pictures of pages and of saved components. */
 export const pictureOperations = {
   /** The components of the loaded pages that show a picture. */
   getAllImages(pages?: readonly QZ_Page[]): QZ_Component[] {

@@ -10,7 +10,7 @@ import type { EditorController } from '../EditorController.ts';
 /** Drafts of pages that somebody else has changed since: the user chooses once the page shows. */
 const outdated = new WeakMap<QZ_Page, Draft>();
 
-/** What an outage, a crash or a lost project XML left behind comes back. */
+/** Recovers what an outage, a crash or a lost project XML has left behind. */
 export const recoveringOperations = {
   /** Another window of the user with the same project keeps the drafts until it closes. */
   async takeDrafts(projectId: string): Promise<void> {

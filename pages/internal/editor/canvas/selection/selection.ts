@@ -5,7 +5,7 @@ import type { EditorController } from '../EditorController.ts';
 /** Of so many the panels come with the next frame. */
 const many = 50;
 
-/** What is selected, and what the pointer would select. */
+/** Keeps what is selected, and finds what the pointer would select. */
 export const selectionOperations = {
   /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
   selectItems(items: readonly Owner[]): void {

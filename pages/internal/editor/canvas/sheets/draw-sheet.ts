@@ -13,14 +13,14 @@ export const drawPicture = (editor: EditorController, sheet: Sheet, scale = 1, s
 export const drawPDF = (editor: EditorController, sheet: Sheet, signal?: AbortSignal): Promise<DrawnSheet> =>
   drawHidden(editor, sheet, { type: 'pdf' }, signal);
 
-/** For a dialog in which the user is about to ask for a picture. */
+/** Prepares the hidden window that draws sheets, for a dialog in which the user is about to ask for a picture. */
 export function prepareDrawing(editor: EditorController): void {
   if (!qz_main.PUBLIC) shell.prepareSheets(projectOf(editor)).catch(console.warn);
 }
 
 export const pictureFile = ({ bytes }: Pick<DrawnSheet, 'bytes'>): Blob => new Blob([bytes], { type: 'image/png' });
 
-/** Without the application: out of sight in this window, which is busy meanwhile. */
+/** Draws a sheet without the application, out of sight in this window, which is busy meanwhile. */
 export async function drawHere(editor: EditorController, sheet: Sheet, scale: number): Promise<DrawnSheet> {
   const [{ Stage }, { snapdom }] = await Promise.all([import('./Stage.ts'), import('@zumer/snapdom')]);
   const stage = new Stage(editor, sheet);

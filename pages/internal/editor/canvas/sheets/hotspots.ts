@@ -18,7 +18,7 @@ export function hotspotsOf(page: QZ_Page, origin: Point): Hotspot[] {
   ].map(({ box, action }) => ({ box: { ...box, x: box.x - origin.x, y: box.y - origin.y }, action }));
 }
 
-/** Where an element lies, from the corner of one around it. */
+/** The box of an element, from the corner of one around it. */
 export function boxWithin(outer: Element, element: Element): Area {
   const corner = outer.getBoundingClientRect();
   const { x, y, width, height } = element.getBoundingClientRect();

@@ -41,7 +41,7 @@ const placesOn = (...pages: readonly QZ_Page[]): Record<string, unknown> =>
     pages.flatMap(({ childComponents }) => childComponents.data.flatMap((each) => (each.getPlace ? [[each.cid, each.getPlace()]] : []))),
   );
 
-/** What a picture shows of a loaded page: the whole of one that has a size, otherwise its content. */
+/** The area of a loaded page that its picture shows: all of one that has a size, otherwise its content. */
 export function pageArea(editor: EditorController, page: QZ_Page): Area {
   const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, editor.projectObj);
   const shown = [page, ...editor.mastersOf(page)].flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));

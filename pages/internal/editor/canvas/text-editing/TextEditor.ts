@@ -27,7 +27,7 @@ import { itemsField, textField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object; wordsWidth?: number };
 
-/** What a user has written in a component, to go on with where that was created anew. */
+/** The text that a user has written in a component, to go on with where that was created anew. */
 export interface Writing {
   readonly cid: string;
   /** The text that was stored last, and with the signs of the caret what stands there now. */

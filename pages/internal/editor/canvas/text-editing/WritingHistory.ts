@@ -8,7 +8,7 @@ interface Step {
 /** Letters without such a pause between them are taken back together, in milliseconds. */
 const pause = 700;
 
-/** What the user has written, step by step. It is taken back alone: what others have written since stays. */
+/** The undo history of a text that is being written. It holds only the user's own changes: what others have written since stays. */
 export class WritingHistory {
   private undone: Step[] = [];
   private readonly steps: Step[] = [];

@@ -2,7 +2,7 @@ import { caretSigns } from '#common/utils/merge-words.ts';
 
 const [startSign, endSign] = caretSigns as unknown as [string, string];
 
-/** What is written, with a sign at each end of the selection. The element is as it was afterwards. */
+/** Reads a written text, with a sign at each end of the selection. The element is afterwards as it was. */
 export function readWithCaret(element: HTMLElement, range: Range, read: () => string): string {
   if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return read();
   const { startContainer, startOffset, endContainer, endOffset } = range;
@@ -27,7 +27,7 @@ function putSign(node: Node, offset: number, sign: string): () => void {
   return () => text.remove();
 }
 
-/** Takes the signs out of the element, and puts the range where they stood. */
+/** Takes the signs of the selection out of an element, and selects the range between them. */
 export function takeCaret(element: HTMLElement, range: Range): void {
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
   for (let node = texts.nextNode() as Text | null; node; node = texts.nextNode() as Text | null) {

@@ -17,7 +17,7 @@ const command = (
   run: (text) => text.run(name),
 });
 
-/** For the chosen letters. Their keys are the browser's own. */
+/** The commands for selected letters. Their keys are the browser's own. */
 export const letterCommands = [
   command('bold', 'Bold', 'bold', { shownKey: 'Ctrl+b' }),
   command('italic', 'Italic', 'italic', { shownKey: 'Ctrl+i' }),

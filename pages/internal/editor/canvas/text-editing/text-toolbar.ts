@@ -6,7 +6,7 @@ import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import type { TextEditor } from './TextEditor.ts';
 import { letterCommands, lineCommands, linkCommand } from './text-commands.ts';
 
-/** What the quick toolbar offers while a text is written: it changes the chosen letters. */
+/** The quick toolbar while a text is written: it changes the selected letters. */
 export function textToolbar(text: TextEditor): TemplateResult {
   if (text.component.plainText) return html`<span class="editor-text-hint">Press Esc when you are done</span>`;
   if (text.isPlain)

@@ -14,7 +14,7 @@ export interface WritingField {
   remove(): void;
 }
 
-/** Takes the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
+/** A field in the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
 export function textField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
@@ -46,7 +46,7 @@ export function textField(component: TextComponent): WritingField {
 // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
 export const plainTextOf = (field: HTMLElement): string => field.innerText.replace(/\n+$/, '');
 
-/** All items as one plain text, over the drawing. */
+/** A field over the drawing that holds all items as one plain text. */
 export function itemsField(component: TextComponent): WritingField {
   const element = Object.assign(document.createElement('div'), { className: 'is-items', contentEditable: 'plaintext-only' });
   const plain = (line: string) => line.replace(/\S.*/, (words) => htmlDecode(words));

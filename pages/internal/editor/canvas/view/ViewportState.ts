@@ -12,7 +12,7 @@ const settleTime = 300;
 /** The least scale at which most texts can be read, and the room beside what a phone begins with, in pixels. */
 const [readable, edge] = [0.6, 12];
 
-/** This machine remembers how each board, and each page with a size, was seen last. */
+/** The zoom and scroll position. This machine remembers how each board, and each page with a size, was seen last. */
 export class ViewportState {
   private shown: QZ_Page | null = null;
   private timer = 0;

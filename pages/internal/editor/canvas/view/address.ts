@@ -1,6 +1,6 @@
 import { decoded } from '#contract/decoded.ts';
 
-/** One part of the window's address hash, which is made of names and values: "#/page/first/mode/play". */
+/** Reads one part of the window's address hash, which is made of names and values: "#/page/first/mode/play". */
 export function addressPart(name: string): string | undefined {
   const value = readParts().get(name);
   return value && decoded(value);

@@ -7,7 +7,7 @@ const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
 /** A frame that loads again has another document. */
 const guarded = new WeakSet<Document>();
 
-/** Over a component that shows a page in a frame, the wheel, two fingers and the keys do what they do on the canvas. */
+/** Passes the wheel, two fingers and the keys on to the canvas when they are used over a component that shows a page in a frame. */
 export const frameOperations = {
   followFrames(): void {
     const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && this.guardFrame(target);

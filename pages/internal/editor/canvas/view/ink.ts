@@ -39,7 +39,10 @@ function inkOf(component: QZ_Component): string | undefined {
 
 export const isDark = (color: string): boolean => getContrastColor(RGBToHex(color)) === 'white';
 
-/** On a dark board, marked with `has-dark-board`, a component shows light while it is dark ink on the board itself; white paper shows dark with it. */
+/**
+ * Lightens a component on a dark board, marked with `has-dark-board`, while it is dark ink on the board itself; white paper is dimmed with
+ * it.
+ */
 export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
   const ink = isOnBoard && inkOf(component);
   component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));

@@ -1,7 +1,7 @@
 import { followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** A layer over the page for what keeps its size at every zoom. It scrolls with the page, and `onPage` puts something at a place of it. */
+/** A layer over the page for what keeps its size at every zoom. It scrolls with the page; `pageTranslation` places something in it. */
 export function addPageLayer(editor: EditorController, className: string): HTMLElement {
   const layer = Object.assign(document.createElement('div'), { className: `editor-page-layer ${className}` });
   let scale = 0;

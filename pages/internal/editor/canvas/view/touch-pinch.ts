@@ -4,7 +4,7 @@ import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
 import { allowedScale } from './zoom.ts';
 
-/** Two fingers zoom and move the page. */
+/** Zooms and pans the page with two fingers. */
 export const touchPinchOperations = {
   /** For the canvas, or for the window of a frame on it. */
   listenTouchPinch(win: Window, frame?: HTMLIFrameElement): void {
@@ -49,7 +49,7 @@ export function fromFrame({ clientX, clientY }: ScreenPoint, frame?: HTMLIFrameE
 
 type Fingers = ReadonlyMap<number, ScreenPoint>;
 
-/** While it lasts, only a transform changes, once a frame; the page is laid out at its end. */
+/** A pinch by two fingers. While it lasts, only a transform changes, once a frame; the page is laid out at its end. */
 export class TouchPinch {
   private readonly ids: readonly number[];
   /** The place on the page that stays between the fingers. */

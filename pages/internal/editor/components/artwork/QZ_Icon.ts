@@ -22,7 +22,7 @@ const weights = { 200: 'Thin', 300: 'Light', 400: 'Regular', 700: 'Bold' };
 
 const glyph = { fontColor: tones.ink, fontClass: 'ti ti-star', fontSize: 32, iconThickness: '400', esize: { width: 48, height: 48 } };
 
-/** One glyph of the icon font in a box. */
+/** A glyph of the icon font in a box. */
 export class QZ_Icon extends withProperties(
   QZ_Component,
   fill({ fillType: 'none' }),

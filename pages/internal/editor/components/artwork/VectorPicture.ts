@@ -27,7 +27,7 @@ const picture = {
   flip: false,
 };
 
-/** What shows an SVG file, in other colours if need be. */
+/** A drawn SVG file, in other colours if need be. */
 export abstract class VectorPicture extends withProperties(QZ_Component, { opacity: 1, maintainSize: true }, shadow(), picture) {
   /** Where others of its sort are chosen. */
   abstract readonly library: ArtworkKind;

@@ -50,7 +50,7 @@ export interface Generated extends QZ_Component {
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): Prompt;
 }
 
-/** With the address of the picture that it is about, or what else the request needs. */
+/** A prompt for the AI, perhaps with the address of the picture that it is about, or other data that the request needs. */
 export type Prompt = string | { readonly prompt: string; readonly imageurl?: string; readonly modifyData?: object };
 
 /** Asks for `data`, which is `what`, as a component of another kind; `form` says how it is written. */
@@ -63,7 +63,7 @@ export function convertPrompt(prompt: string, toCompName: string, what: string, 
 export const modifyPrompt = (prompt: string, what: string, data: string): string =>
   `${prompt}\nApply this to the existing ${what}, and keep all else as it is: '${data}'`;
 
-/** What an answer holds for a component, often as the text of its JSON. Nothing for a text that is none. */
+/** Reads the content for a component from an answer, often the text of its JSON. Undefined for a text that is none. */
 export function readGenerated(given: unknown, what: string): unknown {
   if (typeof given !== 'string') return given;
   try {
@@ -80,7 +80,7 @@ export function closeToolbarOf(component: QZ_Component): void {
   if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
 }
 
-/** What the user wants of the AI, and what ends it. */
+/** A request to the AI, with the signal that ends it. */
 export type Asked = readonly [mode: Mode, prompt: string, signal: AbortSignal];
 
 export type Mode =

@@ -14,7 +14,7 @@ import { fillRows } from './rows.ts';
 type Values<C extends QZ_Component> = C['defaults'];
 type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;
 
-/** What a part asks of the panel or toolbar that it stands in. */
+/** The panel or toolbar that holds a part, as far as the part uses it. */
 export interface SettingsHolder<C extends QZ_Component> extends Drawn {
   readonly editor: EditorController;
   readonly components: readonly C[];

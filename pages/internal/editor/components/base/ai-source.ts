@@ -1,7 +1,7 @@
 import type { FileAsking } from '../../generating/FileAsking.ts';
 import type { RoomController } from '../../room/RoomController.ts';
 
-/** Where this window asks the AI: in the room of its project; in a file of this machine, the user's own agent. */
+/** The source of AI answers for this window: the room of its project, or in a local file the user's own agent. */
 export const aiSource = (): RoomController | FileAsking | undefined => qz_main.rtc ?? qz_main.fileAsking;
 
 declare global {

@@ -4,7 +4,7 @@ import { type IconName, icon } from '#common/icons.ts';
 import type { Property } from '#common/widgets/controls.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 
-/** One of several colours in a toolbar, which its icon tells apart. */
+/** A colour button in a toolbar that has several, told apart by their icons. */
 export function colorTool(label: string, name: IconName, property: Property<string>): TemplateResult {
   const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property);
   return html`<button class="qz-tool editor-color-tool" aria-label=${label} aria-haspopup="dialog" style="--color: ${property.value}" @click=${pick}>

@@ -27,7 +27,9 @@ export function inkOnPaper(drawing: object): string | undefined {
   return isBare || /^#fff(fff)?$/i.test(fillColors?.[0] ?? fillColor ?? tones.paper) ? fontColor : undefined;
 }
 
-/** Like `box`, for a drawing of several pieces: they stand in a row, in the middle of its height, and are cut off at its edge. */
+/**
+ * The drawing of a component that has several pieces: like `box`, but they stand in a row, centred vertically, and are clipped at its edge.
+ */
 export const frame = (component: QZ_Component, content: unknown, own: StyleInfo = {}): TemplateResult =>
   html`<div class="kind-frame" style=${look(...lookOf(component), own, customLook(component))}>${content}</div>`;
 

@@ -29,10 +29,10 @@ const shortenings: readonly (readonly [part: string, by: string])[] = [
   ['Markdown', 'Document'],
 ];
 
-/** What a class of components, or a form that is drawn, is called where something is converted. Skills and agents know it by this name. */
+/** The name of a component's class, or of a form that is drawn, in conversions. Skills and agents know it by this name. */
 export const getContextCompName = (name: string): string => shortenings.reduce((left, [part, by]) => left.replace(part, by), name);
 
-/** What it is called in words: "Tree Diagram". */
+/** The name of a class of components in words: "Tree Diagram". */
 export const readableCompName = (name: string): string =>
   getContextCompName(name)
     .replace('StoryBoard', 'Storyboard')
@@ -82,7 +82,7 @@ export const getConvertIcon = (target: string): IconName =>
 /** The icon of what a prompt makes; without a type the AI decides. */
 export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIcon(`${type.label} ${type.comp}`) : 'sparkles');
 
-/** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */
+/** The targets into which the AI can convert a component: the classes that the service writes, and what it draws of several components. */
 export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
   const writes = (CONVERTAI && aiSource()?.aiCredits?.writes) || [];
   const forms = [...drawnForms].flatMap(([form, aitype]) => (writes.includes(aitype) ? form : []));
@@ -96,7 +96,7 @@ export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
   return all.filter((_, index) => names[index] !== own && names.indexOf(names[index] as string) === index);
 }
 
-/** What the AI is doing to components, each with what ends it. */
+/** The running AI jobs of components, each with what ends it. */
 export const jobs = new WeakMap<QZ_Component, AbortController>();
 
 /** How far that is, in words, where it takes several steps. */
@@ -117,7 +117,7 @@ export const forgetStep = (component: QZ_Component): boolean => steps.delete(com
 /** A single component in which nobody has done anything yet: there is nothing to change, and nothing to make something else of. */
 export const isUntouched = ([component, other]: readonly QZ_Component[]): boolean => !other && isComponentBlank(component);
 
-/** For a menu, where the AI can make something else of what is selected. The quick toolbar then asks what else to mind. */
+/** The menu entry that has the AI convert what is selected. The quick toolbar then asks what else to consider. */
 export function convertItem(editor: EditorController, items: readonly Owner[]): MenuAction | undefined {
   const [component] = items;
   const isOneKind = new Set(items.map((item) => !isGroup(item) && item.NAME)).size === 1;

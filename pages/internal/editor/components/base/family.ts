@@ -1,4 +1,4 @@
-/** What a family of kinds offers in the palette: the default export of the `catalogue.ts` in its folder. */
+/** A family of kinds in the palette: the default export of the `catalogue.ts` in its folder. */
 export interface Family {
   /** Its place among the families, the lowest first. */
   readonly order: number;
@@ -6,7 +6,7 @@ export interface Family {
   readonly groups: Readonly<Record<string, readonly QZ_ComponentItem[]>>;
 }
 
-/** One item of the palette. */
+/** An item of the palette. */
 export interface QZ_ComponentItem {
   /** The name of its kind, or the id of a saved component. */
   readonly n: string;

@@ -24,7 +24,7 @@ export function fittingSize(component: QZ_Component): number {
   return smallest;
 }
 
-/** Lets the words of a component become smaller until they stay in its box. Those that do have their size. */
+/** Shrinks the words of a component until they fit its box. Those that do keep their size. */
 export function shrinkToBox(component: QZ_Component & { fontSize: number }): void {
   component.renderNow();
   const { scrollWidth, clientWidth, scrollHeight, clientHeight } = wordsOf(component);
@@ -53,7 +53,10 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
 /** In page units: what stays free beside a text that wraps at the edge of its page, and the least width in which one reads it. */
 const [pageMargin, narrowest] = [16, 80];
 
-/** What is as wide as its words wraps at the edges of a page that has a size: beyond them nobody would read it. Answers whether it does. */
+/**
+ * Wraps a component that is as wide as its words at the edges of a page that has a size: beyond them nobody would read it. Answers whether
+ * it does.
+ */
 export function wrapAtEdge(component: QZ_Component & { readonly wordsWidth?: number }): boolean {
   const { x, y, width, height, wordsWidth, angle } = component;
   const editor = qz_main.editorController;

@@ -27,7 +27,7 @@ function ofFont(name: string, style: unknown): unknown {
 
 let fontSheet: Promise<unknown> | undefined;
 
-/** Resolves when the icons that were drawn so far can be seen. */
+/** Resolves when all icons that were drawn so far are visible. */
 export async function whenGlyphsShow(): Promise<void> {
   await fontSheet?.then(() => document.fonts.load('1em tabler-icons')).catch(reportError);
 }

@@ -22,10 +22,10 @@ export function startByHand(component: QZ_Component): void {
   if (sketchy === false) Object.assign(component, { sketchy: true, seed: newSeed() });
 }
 
-/** What was stored without a seed still looks the same in every window. */
+/** The seed of a hand-drawn component. One that was stored without still looks the same in every window. */
 export const seedOf = (cid: string): number => [...cid].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) % 2_147_483_646, 0) + 1;
 
-/** Resolves when what was asked for so far can be drawn by hand. */
+/** Resolves when everything that was asked for so far can be drawn by hand. */
 export const whenHandDrawn = async (): Promise<void> => loading;
 
 function load(): Promise<void> {

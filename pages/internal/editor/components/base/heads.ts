@@ -15,7 +15,7 @@ const triangle = 'M0 0L-1.3 -0.6L-1.3 0.6Z';
 const diamond = 'M0 0L-0.6 -0.4L-1.2 0L-0.6 0.4Z';
 const circle = 'M0 0Ar-0.8 0Ar0 0Z';
 
-/** What a line can end in. */
+/** The arrowheads and other ends of a line. */
 export const heads = {
   noArrow: { label: 'None', outline: '' },
   arrow: { label: 'Arrow', outline: 'M-0.8 -0.55L0 0L-0.8 0.55' },

@@ -18,13 +18,13 @@ export const items = (text: string) => ({
   highlightOnEvent: false,
 });
 
-/** Each item can have an icon. */
+/** The property with an icon for each item. */
 export const itemIcons = (iconArray: ByItem = {}) => ({ iconArray, iconPlace: 'left' as NonNullable<Icon['iconPlace']> });
 
-/** One item is the selected one; -1 for none. */
+/** The property that says which item is selected; -1 for none. */
 export const selectedItem = (selectedIndex = 0) => ({ selectedIndex });
 
-/** Any number of items are selected. */
+/** The property that says which items are selected, of which there can be any number. */
 export const selectedItems = () => ({ selectedIndexes: [0] as readonly number[] });
 
 export type ItemChoices = Partial<ReturnType<typeof itemIcons> & ReturnType<typeof selectedItem> & ReturnType<typeof selectedItems>>;
@@ -38,7 +38,7 @@ export interface Item extends Icon {
 
 export const hasItems = (component: QZ_Component): component is QZ_Component & Items => 'linkArray' in component && 'text' in component;
 
-/** Empty items count too, since icons and links go by position. */
+/** Splits a text into items. Empty ones count too, since icons and links go by position. */
 export function splitItems(text: string, isInRow = false): string[] {
   if (isInRow) return text.split(',');
   return text.split(text.includes('\n') ? /\r?\n/ : '\r');
@@ -58,7 +58,7 @@ export function itemsOf(
   }));
 }
 
-/** One item with its icon, after a `lead` such as a bullet. A click finds its position in `data-item`. */
+/** Draws one item with its icon, after a `lead` such as a bullet. A click finds its position in `data-item`. */
 export function item(shown: Item, own?: StyleInfo, lead: unknown = nothing): TemplateResult {
   const text = html`<span class="kind-label" dir="auto">${markup(shown.text.trim() || '\u200b')}</span>`;
   return html`<div class="kind-item" data-item=${shown.index} style=${own ? look(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;

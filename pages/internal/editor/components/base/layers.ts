@@ -14,7 +14,7 @@ export interface Layer extends TreeItem {
 
 export const layerId = (owner: Owner): string => (isGroup(owner) ? `qzgrp_${owner.GROUPID}` : `lay_${owner.cid}`);
 
-/** What lies on a page, topmost first. A group stands where its topmost member does. */
+/** The layers of a page, topmost first. A group stands where its topmost member does. */
 export function layersOf({ stackOrder, groupManager }: QZ_Page): Layer[] {
   const roots: Layer[] = [];
   const groups = new Map<Owner, Layer[]>();
@@ -44,7 +44,7 @@ export function iconOf(component: QZ_Component): IconName {
 
 export const nameOf = (owner: Owner): string => (isGroup(owner) ? owner.groupname || 'Group' : getCompText(owner));
 
-/** How a component is named to the user: by the name that it was given, by what it says, or by its kind. */
+/** The name of a component for the user: the one that it was given, its words, or its kind. */
 export function getCompText(component: QZ_Component & Named): string {
   if (component.compname) return component.compname;
   if (component.getLayerLabel) return shortened(component.getLayerLabel());
@@ -73,7 +73,7 @@ interface Named {
   readonly icon?: unknown;
 }
 
-/** What a component holds besides a text of its own, to be read. */
+/** The readable content of a component besides a text of its own. */
 export const saidContentOf = (component: QZ_Component): unknown =>
   component.getSaidContent ? component.getSaidContent() : (component as { readonly generatedContent?: unknown }).generatedContent;
 
@@ -92,7 +92,7 @@ export function writtenText(component: QZ_Component & Named): string {
   return plain;
 }
 
-/** What a rich text shows, with a line feed where a line or a block ends. Nothing in it runs or loads. */
+/** The visible text of rich text, with a line feed where a line or a block ends. Nothing in it runs or loads. */
 export function getRefactoredText(text: string): string {
   const template = document.createElement('template');
   template.innerHTML = text;

@@ -6,7 +6,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** What a frame tells the library panel each time that it opens. */
+/** The configuration that a frame gives the library panel each time that it opens. */
 export interface PaletteConfig {
   /** Names what fills the panel: a line of `features/library-panel/providers.ts`. */
   readonly provider: string;
@@ -24,7 +24,7 @@ export interface MultiFrameAction {
   run(frames: readonly QZ_Component[]): unknown;
 }
 
-/** For frames that prototypes are made of, once this window can make one. */
+/** The action that makes a prototype from frames, once this window can make one. */
 export function prototypeAction(run: MultiFrameAction['run']): Pick<PaletteConfig, 'multiFrameAction'> {
   if (!globalThis.qz_main?.editorController?.aiManagerController?.makePrototypeFromSelection) return {};
   const title = 'Convert the ticked wireframes into one interactive prototype';
@@ -53,7 +53,7 @@ export async function openFramePalette(component: LibraryFrame, toggle = false, 
   else await palette?.open(component, pack);
 }
 
-/** Stands in the toolbar of a frame. */
+/** The toolbar button of a frame that opens its library. */
 export function libraryButton(editor: EditorController, component: QZ_Component | undefined): unknown {
   if (!hasLibrary(component) || !editor.rights.mayAdd || !editor.hasFeature('framePaletteController')) return '';
   const palette = qz_main.framePaletteController;
@@ -61,7 +61,7 @@ export function libraryButton(editor: EditorController, component: QZ_Component 
   return toggleButton('Library', { value: isOpen, write: () => void openFramePalette(component, true) }, 'books');
 }
 
-/** Stands in a frame that is still empty. */
+/** The button in an empty frame that offers its templates. */
 export function templatesButton(frame: LibraryFrame): unknown {
   if (!qz_main.editorController?.hasFeature('framePaletteController') || !QZ_UserSession.isSignedIn()) return '';
   return html`<button class="qz-btn" @click=${() => openFramePalette(frame, false, allTemplates)}>${icon('template')}Templates</button>`;

@@ -6,7 +6,10 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { itemAt, linksItems, playedBy, withAround } from './played.ts';
 
-/** What has actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it is in. */
+/**
+ * The sources of actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it
+ * is in.
+ */
 export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
   const hit = editor.loadedComponentsAt(event).flatMap((owner): Source[] => {
     const groups = owner.onPage?.groupManager.withParents(owner.GROUPID) ?? [];
@@ -19,7 +22,7 @@ export function sourcesAt(editor: EditorController, event: MouseEvent): Source[]
 
 export const isSameSource = (one: Source, other: Source): boolean => one.owner === other.owner && one.item === other.item;
 
-/** Where the links of the shown pages are, in page units. */
+/** The boxes of the links on the shown pages, in page units. */
 export function linkBoxes(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): Box[] {
   const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
   return owners
@@ -37,7 +40,7 @@ export const membersOf = (owner: Owner): QZ_Component[] => (isGroup(owner) ? own
 
 export const isShown = (owner: Owner): boolean => membersOf(owner).some((component) => component.isShown);
 
-/** Where it is seen: what replaces something stands in its place. */
+/** The box in which an item is seen: what replaces something stands in its place. */
 export function shownBox(owner: Owner): Box {
   const { x, y, width, height } = outerBox(owner);
   const { offset = { x: 0, y: 0 } } = membersOf(owner)[0]?.viewed ?? {};

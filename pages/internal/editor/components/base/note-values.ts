@@ -1,4 +1,4 @@
-/** What a note starts with that is placed by hand or pasted: it looks like those of the templates. */
+/** The first values of a note that is placed by hand or pasted: it looks like those of the templates. */
 export const noteValues = (color = '#FFE976'): object => ({
   fontSize: 16,
   textPadding: 12,

@@ -12,7 +12,7 @@ export function polygon(component: Outlined, corners: string, place?: StyleInfo)
   return outline(component, polygonPath(component, corners), place);
 }
 
-/** Where the words of such a shape stand: so far from the top, right, bottom and left of its box, in per cent. */
+/** Insets the words of an outlined shape from the top, right, bottom and left of its box; `inset` is in per cent. */
 export function insetWords({ width, height }: Pick<QZ_Component, 'width' | 'height'>, inset: readonly number[]): StyleInfo {
   const padding = inset.map((part, side) => `${(part / 100) * (side % 2 ? width : height)}px`).join(' ');
   // Beside the shape the pointer meets what lies beneath.

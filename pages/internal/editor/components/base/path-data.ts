@@ -8,5 +8,5 @@ export function card(x: number, y: number, width: number, height: number, radius
 /** A circle around that point. */
 export const disc = (x: number, y: number, radius: number): string => card(x - radius, y - radius, 2 * radius, 2 * radius, radius);
 
-/** What stands for a line of text in a small picture. */
+/** A bar that stands for a line of text in a small picture. */
 export const line = (x: number, y: number, width: number): string => card(x, y - 1, width, 2, 1);

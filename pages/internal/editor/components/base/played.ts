@@ -3,7 +3,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { hasItems } from './items.ts';
 
-/** What an event plays. A click on an item of a list also follows the item's own link. */
+/** The actions that an event plays. A click on an item of a list also follows the item's own link. */
 export function playedBy(source: Source, event: EventId): Action[] {
   const { owner, item } = source;
   const actions = hasInteractions(owner) ? actionsOf(source, event) : [];

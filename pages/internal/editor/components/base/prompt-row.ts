@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { toolButton } from '#common/widgets/controls.ts';
 
-/** Stands in a toolbar in the place of its buttons. `words` are there from the start. */
+/** A prompt field in the place of a toolbar's buttons, which begins with `words`. */
 export function promptRow(placeholder: string, send: () => void, cancel: () => void, words = '', tools: unknown = ''): unknown {
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape') cancel();

@@ -9,7 +9,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 /** The skill in each component's prompt, until the user removes it. */
 export const quickPromptSkills = new WeakMap<QZ_Component, Skill>();
 
-/** What it adds to a request for the content of this component. A conversion, which keeps what is there, goes without. */
+/** The fields that a skill adds to a request for the content of this component. A conversion, which keeps what is there, goes without. */
 export function skillFields(component: QZ_Component): { instructions?: string } {
   const { systemPrompt } = quickPromptSkills.get(component) ?? {};
   return systemPrompt ? { instructions: systemPrompt } : {};

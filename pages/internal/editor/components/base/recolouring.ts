@@ -1,7 +1,7 @@
 import { colord } from 'colord';
 import { parsedJSON } from '#contract/plain-data.ts';
 
-/** From a colour as a picture has it to the one that is drawn in its place. */
+/** The colours of a picture, each with the one that is drawn in its place. */
 export type ColorMap = Readonly<Record<string, string>>;
 
 type Paint = readonly [property: 'fill' | 'stroke' | 'stop-color', color: string];
@@ -11,7 +11,7 @@ export type Paints = readonly (readonly Paint[])[];
 /** A colour in the notation "rgb(…)" as "#rrggbb"; any other text stays. */
 export const rgbToHex = (color: string): string => (color.startsWith('rgb(') ? colord(color).toHex() : color);
 
-/** Only a picture in the page has computed styles, which also know what classes and groups paint. */
+/** Reads what paints a picture. Only one in the page has computed styles, which also know what classes and groups paint. */
 export function readPaints(svg: SVGSVGElement): Paints {
   const host = Object.assign(document.createElement('div'), { hidden: true });
   document.body.appendChild(host).append(svg);

@@ -14,14 +14,14 @@ export interface RenderOptions {
   readonly showLabels?: boolean;
 }
 
-/** What the dialog asks for, with the picture of what is there. */
+/** A request of the render dialog, with a picture of the component. */
 export interface RenderRequest extends RenderOptions {
   readonly snapshotUrl: string;
   readonly snapshotWidth: number;
   readonly snapshotHeight: number;
 }
 
-/** What came of it. Without a picture it says why. */
+/** The outcome of a rendering. Without a picture it says why. */
 export interface RenderMessage {
   readonly cmd: 'rendered';
   readonly imageUrl: string;
@@ -39,7 +39,7 @@ export interface RenderStyle {
   readonly desc?: string;
 }
 
-/** What a kind says otherwise in the dialog. */
+/** The texts of the render dialog that a kind replaces. */
 export interface RenderCopy {
   readonly source?: string;
   readonly wait?: string;
@@ -108,12 +108,12 @@ export function renderMessage({ data = {}, error }: Partial<AIAnswer>, field: st
   };
 }
 
-/** Empty where answers are not counted. */
+/** Tells how many AI credits are left; empty where answers are not counted. */
 export function availableCreditsText(): string {
   const { totalCredits = 0, availableCredits = 0 } = globalThis.qz_main?.rtc?.aiCredits ?? {};
   return totalCredits > 0 ? `${availableCredits} AI credits left` : '';
 }
 
-/** Whether these properties only say where a component lies: what it holds needs no other size then. */
+/** Whether only the place of a component has changed, so that its content needs no new size. */
 export const areOfPlace = (changed: ReadonlySet<string>): boolean =>
   [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name));

@@ -3,7 +3,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 
 type Memory = Pick<EditorController, 'rememberToggleSettings' | 'toggleSettingSectionState'>;
 
-/** Whether sections of that name are open, in whichever panel they stand. */
+/** Whether the sections of that name are open, in whichever panel they stand. */
 export function isOpen({ rememberToggleSettings, toggleSettingSectionState }: Memory, name: string): Property<boolean> {
   return {
     value: (rememberToggleSettings.get(name) ?? (toggleSettingSectionState ? 'show' : 'hide')) === 'show',

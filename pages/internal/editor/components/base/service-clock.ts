@@ -75,7 +75,7 @@ export const QZ_ArtifactClock = new Clock();
 
 let known: readonly IceServer[] = [];
 
-/** What an application may use for direct connections between the windows that show it. */
+/** The direct connections between the windows that show an application, as it may use them. */
 export const QZ_ArtifactPeers = {
   iceServers: (): readonly IceServer[] => known,
   /** The service tells them once. */

@@ -3,7 +3,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 export const fillStyles = { solid: 'Solid', hachure: 'Hachure', zigzag: 'Zigzag', 'cross-hatch': 'Cross-hatch' };
 export type FillStyle = keyof typeof fillStyles;
 
-/** Its fill and its outline mean something else than those of a clean kind. */
+/** Whether a component is a hand-drawn kind, whose fill and outline mean something else than those of a clean one. */
 export const isSketched = (component: QZ_Component): boolean => 'roughness' in component;
 
 /** The hand-drawn twin of each kind of the palette that has one. */

@@ -4,7 +4,7 @@ import { clamp } from '#contract/clamp.ts';
 /** Rows of cells, as they were typed. Row 0 is the header, and column 0 names the rows. */
 export type TableData = readonly (readonly string[])[];
 
-/** How a kind of chart keeps its data in its `text`. */
+/** The form in which a kind of chart keeps its data in its `text`. */
 export interface TextForm {
   read(text: string): TableData;
   write(table: TableData): string;
@@ -16,7 +16,7 @@ export function readTable(form: TextForm, text: string): TableData {
   return plain === '' ? [] : form.read(plain);
 }
 
-/** One line of values. */
+/** The text form of a chart with a single line of values. */
 export const simpleForm: TextForm = {
   read: (text) => [['Label', 'Value'], ...split(text).flatMap((value, index) => (value ? [[`Item ${index + 1}`, value]] : []))],
   write: ([, ...rows]) => join(rows.map(([, value = '']) => value).filter(isFilled)),
@@ -69,7 +69,7 @@ export function evenedOut(table: TableData, width = widthOf(table)): TableData {
 
 export const widthOf = (table: TableData): number => table.reduce((widest, { length }) => Math.max(widest, length), 1);
 
-/** Nothing for a cell that holds no number. Beyond these limits, sums and quotients would overflow. */
+/** The number in a cell; undefined where it holds none. Beyond these limits, sums and quotients would overflow. */
 export function numberIn(cell = ''): number | undefined {
   const value = Number.parseFloat(cell);
   if (Math.abs(value) < 1e-150) return 0;

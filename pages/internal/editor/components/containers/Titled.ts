@@ -43,7 +43,7 @@ export abstract class Titled extends withProperties(
   }
 }
 
-/** Its band has a colour of its own. */
+/** A container with a title whose header band has a colour of its own. */
 export abstract class Headed extends withProperties(Titled, shadow(), { headerColor: tones.wash }) {
   protected headed(content: unknown, band: StyleInfo = {}): TemplateResult {
     return this.banded(content, { background: this.headerColor, borderBottom: border.css(this).border, ...band });

@@ -6,7 +6,7 @@ import { keepingCorner } from '../../model/fit.ts';
 import { colorRow, html, look, PropertiesPanel, type Property, QZ_Component, switchBox, tones, withProperties } from '../base/kind.ts';
 import { card } from '../base/path-data.ts';
 
-/** How a device is built, in pixels of its natural size. */
+/** The build of a device, in pixels of its natural size. */
 export interface Build {
   readonly radius: number;
   readonly screenRadius: number;
@@ -88,7 +88,7 @@ export abstract class Device extends withProperties(QZ_Component, {
   }
 }
 
-/** It can be drawn in lines alone. */
+/** The property of devices that can be drawn in outline alone. */
 export const outlineStyle = () => ({ outlineStyle: false });
 
 /** An rgb or rgba text that is the fainter the lighter its colour is, down to the opacity `least`. */

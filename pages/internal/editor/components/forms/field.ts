@@ -1,10 +1,10 @@
 import { clamp } from '#contract/clamp.ts';
 import { border, corners, evenBorder, fill, shadow, text, textPadding, tones } from '../base/kind.ts';
 
-/** What all controls have that look like a field: white, with round corners. */
+/** The look of controls that resemble a field: white, with round corners. */
 export const paper = () => ({ ...fill(), ...shadow() });
 
-/** One quiet border all around. */
+/** The border of a field, the same on all sides. */
 export const fieldBorder = () => ({ ...border({ borderColor: tones.line }), ...corners() });
 
 /** A quiet border of which each side can be another. */
@@ -18,5 +18,5 @@ export const sized = (width: number, height: number) => ({ esize: { width, heigh
 /** Stored numbers come from anywhere; a drawing takes the nearest that it can show. */
 export const within = (value: number, least: number, most = Infinity): number => clamp(value || 0, least, most);
 
-/** For a slider from 0 to 100. */
+/** The options of a slider from 0 to 100. */
 export const percent = { max: 100, step: 1, toText: (value: number) => `${value}%` };

@@ -25,7 +25,7 @@ import { fitLines, wrapping } from '../forms/choices/fit-content.ts';
 const bulletTypes = { disc: 'Disc', circle: 'Circle', square: 'Square', dash: 'Dash', number: 'Number', none: 'None' };
 const marks: Readonly<Record<string, string>> = { disc: '•', circle: '◦', square: '▪', dash: '–' };
 
-/** One item for each line of the text, each after a bullet or its own icon. */
+/** A list with a bullet or an icon before each line of its text. */
 export class QZ_BulletList extends withProperties(
   QZ_Component,
   fill({ fillType: 'none' }),

@@ -22,7 +22,7 @@ type LabelType = keyof typeof labelTypes;
 const sizes: Readonly<Record<LabelType, number>> = { heading1: 32, heading2: 24, heading3: 18, normal: 14, small: 12 };
 const places = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
-/** One line of text, with an icon beside it if one is chosen. */
+/** A label of one line, with an icon beside it if one is chosen. */
 export class QZ_Label extends withProperties(
   QZ_Component,
   text({ text: 'Label', fontColor: tones.ink }),

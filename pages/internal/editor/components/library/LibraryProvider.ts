@@ -2,7 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** What the library panel shows of one thing that can go into a frame. */
+/** An item of the library panel that can go into a frame. */
 export interface LibraryItem<Payload = unknown> {
   readonly label: string;
   /**

@@ -29,7 +29,7 @@ const picture = {
   flip: false,
 };
 
-/** One stroke of the pencil. */
+/** A stroke of the pencil. */
 export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintainSize: false }, shadow(), picture) {
   override readonly kindTitle = 'Drawing';
   override readonly isMark = true;

@@ -5,7 +5,7 @@ import { drawHead, type HeadName, placeHead } from '../base/heads.ts';
 import { QZ_Component, toolButton, withProperties } from '../base/kind.ts';
 import { type Pen, strokeAlong } from '../base/stroke.ts';
 
-/** What lies between two points, and is taken by its line. */
+/** A line between two points. Only the line itself takes the pointer. */
 export abstract class Line extends withProperties(QZ_Component, { ecoordinates: { startX: 0, startY: 0, endX: 160, endY: 0 } }) {
   override readonly POINTSELECT = true;
 

@@ -22,7 +22,7 @@ export abstract class Bar extends ItemGroup {
 /** Labels with an icon each. */
 export const labelled = (labels: string, fontColor = tones.ink) => ({ ...font({ fontColor }), ...itemIcons(), text: labels });
 
-/** For a `frame` whose fill and border belong to its items. */
+/** Resets a `frame` whose fill and border belong to its items. */
 export const bare: StyleInfo = { background: 'none', border: 'none', borderRadius: 0 };
 
 export const pixels = (length: number): string => `${within(length, 0)}px`;
@@ -32,7 +32,7 @@ export const aligned = ({ textAlign }: { readonly textAlign: keyof typeof justif
   justifyContent: justified[textAlign],
 });
 
-/** What fills the `frame` of a bar or list; `layout` is a class of the style sheet. */
+/** The content of a bar's or list's `frame`; `layout` is a class of the style sheet. */
 export const laidOut = (layout: string, content: unknown, own: StyleInfo = {}): TemplateResult =>
   html`<div class="nav-items ${layout}" style=${look(own)}>${content}</div>`;
 

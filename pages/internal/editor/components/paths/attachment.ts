@@ -6,7 +6,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { toFormOf } from '../../model/values.ts';
 import type { End } from './route.ts';
 
-/** What an end of a connector is joined to. While it is being pulled it may be free: `temp`, at `x` and `y`. */
+/** The item to which an end of a connector is attached. While it is being pulled it may be free: `temp`, at `x` and `y`. */
 export interface Attachment extends Partial<Point> {
   /** The `cid` of a component, or the id of a group. */
   compid: string;
@@ -41,14 +41,14 @@ export function joinableBox(shape: Owner): TurnedBox | undefined {
   return members.length > 0 ? { ...boxAround(members.map(uprightBox)), angle: 0 } : undefined;
 }
 
-/** Where the connector meets its shape; nothing when that is not on the page. */
+/** The end of a connector where it meets its shape; undefined when that is not on the page. */
 export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
   const shape = shapeOf(attachment, page);
   const box = shape && joinableBox(shape);
   return box ? endAt(attachment, box, shape) : undefined;
 }
 
-/** Where it has met a shape that is gone. */
+/** The point where a connector has met a shape that is gone. */
 export function lastPlace(attachment: Attachment): Point | undefined {
   const box = toFormOf(nowhere, attachment.left) as TurnedBox | undefined;
   return box && endAt(attachment, box).point;

@@ -27,7 +27,7 @@ export function readLabels(json: string, eid: string): Label[] {
   });
 }
 
-/** Where along a path, in per cent with two decimals, it comes nearest to a point. Of equals the first counts. */
+/** The position along a path, in per cent with two decimals, that is nearest to a point. Of equals the first counts. */
 export function nearestPercent(pathData: string, point: Point): number {
   const path = measured(pathData);
   const whole = path.getTotalLength();

@@ -2,7 +2,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 
 export type Axis = 'x' | 'y';
 
-/** Where a connector meets a shape: it leaves `point` along `axis`, in the direction of `way`, and keeps out of `box`. */
+/** The end of a connector at a shape: it leaves `point` along `axis`, in the direction of `way`, and keeps out of `box`. */
 export interface End {
   readonly point: Point;
   readonly axis: Axis;
@@ -12,7 +12,7 @@ export interface End {
 
 export const across = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x');
 
-/** How far from a shape a route goes round it. */
+/** The distance at which a route goes round a shape. */
 export const margin = 20;
 
 /** What a route is charged besides its length. */
@@ -69,7 +69,7 @@ export function keptRoute(shaped: readonly Point[], start: End, end: End): Point
   return isSquare && leaves(start, second) && leaves(end, lastButOne) ? simplifyPath(points) : undefined;
 }
 
-/** Without the points that lie on a level or upright line with their neighbours. */
+/** Removes the points of a path that lie on a horizontal or vertical line with their neighbours. */
 export function simplifyPath(points: readonly Point[]): Point[] {
   const kept: Point[] = [];
   for (const point of points) {

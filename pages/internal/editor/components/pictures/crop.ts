@@ -3,7 +3,7 @@ import { clamp } from '#contract/clamp.ts';
 
 export type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 
-/** Where the whole picture lies, from the corner of the box that clips it. A crop is "top,right,bottom,left" in percent. */
+/** The box of the whole picture, from the corner of the box that clips it. A crop is "top,right,bottom,left" in per cent. */
 export function shownBy(crop: string, box: Size): Box {
   const [top = 0, right = 0, bottom = 0, left = 0] = numbersOf(crop);
   const [width, height] = [box.width * (1 + right / 100), box.height * (1 + bottom / 100)];
@@ -49,7 +49,7 @@ export const covering = (shown: Box, box: Size): Box => ({
   y: clamp(shown.y, box.height - shown.height, 0),
 });
 
-/** One step larger, up to the natural size. */
+/** Zooms a cropped picture in by one step, up to its natural size. */
 export function zoomedIn(shown: Box, box: Size, natural: Size): Box {
   let size: Size = { width: Math.trunc(shown.width * 1.1), height: Math.trunc(shown.height * 1.1) };
   if (size.height > natural.height) size = withHeight(shown, natural.height);
@@ -57,7 +57,7 @@ export function zoomedIn(shown: Box, box: Size, natural: Size): Box {
   return size.width < box.width || size.height < box.height ? shown : covering(aboutMiddle(shown, size), box);
 }
 
-/** One step smaller, down to where it fills the box. */
+/** Zooms a cropped picture out by one step, until it just fills the box. */
 export function zoomedOut(shown: Box, box: Size): Box {
   let size: Size = { width: Math.trunc(shown.width / 1.1), height: Math.trunc(shown.height / 1.1) };
   if (size.height < box.height) size = withHeight(shown, box.height);

@@ -3,7 +3,9 @@ import { clamp } from '#contract/clamp.ts';
 const side = 96;
 const masks = new WeakMap<HTMLImageElement, Uint8ClampedArray | null>();
 
-/** Whether a loaded picture shows anything in a part of it, given in shares of its sides. One that cannot be read is opaque. */
+/**
+ * Whether a loaded picture shows anything in a part of it, given in shares of its sides. A picture that cannot be read counts as opaque.
+ */
 export function hasInkIn(picture: HTMLImageElement, left: number, top: number, right: number, bottom: number): boolean {
   if (!masks.has(picture)) masks.set(picture, pixelsOf(picture));
   const pixels = masks.get(picture);

@@ -13,7 +13,10 @@ const frameTime = 12;
 const waiting = new Set<Waiting>();
 let begun = 0;
 
-/** Whether a picture may begin to load: each request takes time, and of hundreds the window would stand still. Otherwise it will be told. */
+/**
+ * Whether a picture may begin to load. Each request takes time, and hundreds at once would freeze the window: the others wait, and are
+ * told.
+ */
 export function mayBegin(picture: Waiting): boolean {
   if (begun === 0 && waiting.size === 0) inNextFrame(goOn);
   if (waiting.size === 0 && begun < atOnce) {

@@ -6,7 +6,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
 import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
 
-/** What carries a list of comments or of reactions, in which several people write at once. */
+/** A pin on a component that carries comments or reactions, in which several people write at once. */
 export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2', esize: { width: 40, height: 40 } }) {
   override readonly CANNOT_ROTATE = true;
   override readonly isMark = true;

@@ -13,7 +13,7 @@ import { growAround } from './make-room.ts';
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 type Children = Map<QZ_Component, QZ_Component[]>;
 
-/** What lies in the frames of a page, `page.frames`. Nothing of it is stored: it follows from places and levels. */
+/** The frames of a page with their contents, `page.frames`. Nothing of it is stored: it follows from places and levels. */
 export class PageFrames {
   readonly clip: FrameClip;
   readonly carry = carry;

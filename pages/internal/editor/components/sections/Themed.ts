@@ -4,7 +4,7 @@ import { customCSS, evenBorder, fill, shadow, text, withProperties } from '../ba
 import { Frame } from './Frame.ts';
 import { areAlike, type Palette, THEMES, withAccent } from './themes.ts';
 
-/** What a layout takes from the palette. */
+/** The colours that a layout takes from the palette. */
 export interface Skin {
   readonly fill: string;
   readonly border: string;

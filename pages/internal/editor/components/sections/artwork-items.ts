@@ -42,7 +42,7 @@ export async function listArtwork<Payload>(
     }));
 }
 
-/** Rejects nobody: what cannot be had is told to the user. */
+/** Places artwork in a frame. Never rejects: the user is told what cannot be had. */
 export async function placeArtwork(frame: Frame, kind: ArtworkKind, path: string, title: string, at?: Readonly<Point>): Promise<void> {
   const editor = qz_main.editorController;
   if (editor) await (await artwork())?.add(kind, path, title, (placeable) => placeInFrame(editor, frame, placeable, at));

@@ -11,7 +11,7 @@ export const areaOf = ({ width, height }: Readonly<Box>): number => width * heig
 export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undefined =>
   GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
 
-/** How the components of a page lie above each other, and which of them are frames. */
+/** The stacking order of a page's components, and the frames among them. */
 export class Order {
   readonly levels: ReadonlyMap<QZ_Component, number>;
   readonly frames: readonly Frame[];

@@ -18,7 +18,9 @@ interface Room {
   readonly among?: readonly QZ_Component[];
 }
 
-/** What something larger would cover goes to the right or down. In a frame it would even lie from now on. Call it inside an edit. */
+/**
+ * Moves what something larger would cover to the right or down: in a frame it would otherwise become its content. Call it inside an edit.
+ */
 export function makeRoom(page: QZ_Page, grown: QZ_Component, size: Size, { own = [], before = outerBox(grown), among }: Room = {}): void {
   const beside = (among ?? page.childComponents.data).filter((each) => !each.CONNECTOR && each !== grown && !own.includes(each));
   const all = new Set(beside.map((each) => rootGroupOf(each) ?? each));
@@ -46,7 +48,7 @@ function withNext(moved: readonly Owner[], others: readonly Owner[], axis: Axis,
   return [...all];
 }
 
-/** For what has grown with its content: its neighbours make room, and the frame that it lies in grows with them. */
+/** Makes room for a component that has grown with its content: its neighbours move away, and the frame around it grows with them. */
 export function followGrowth(page: QZ_Page, grown: QZ_Component, before: Readonly<Box>, own: readonly QZ_Component[] = []): void {
   const frame = page.frames?.ownerOf(grown);
   const inside = frame?.contents;
@@ -67,7 +69,7 @@ export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Comp
   followGrowth(page, frame, old, inside);
 }
 
-/** With all that lies on them. */
+/** Moves items along an axis, with everything that lies on them. */
 export function moveAlong(page: QZ_Page, items: readonly Owner[], axis: Axis, distance: number): void {
   for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
     component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);

@@ -11,7 +11,7 @@ const stepsBack = 8;
 /** How many things have come into each frame by a click. */
 const counts = new WeakMap<QZ_Component, number>();
 
-/** With their middle at a point of the page; without one, in the middle of what one sees of the frame. */
+/** Places components in a frame, centred at a point of the page, or else in the middle of the frame's visible part. */
 export function placeInFrame(editor: EditorController, frame: Frame, { components, add }: Placeable, at?: Readonly<Point>): void {
   const { width, height } = boxAround(components);
   const { x, y } = at ?? nextDropPoint(frame, editor.areaAround(0));
@@ -25,7 +25,7 @@ function nextDropPoint(frame: Frame, view: Readonly<Box>): Point {
   return dropPoint(frame.getClipRect(), view, count);
 }
 
-/** In the middle of what one sees of a frame, each a little further than the one before. */
+/** A point for new content, in the middle of a frame's visible part; each lies a little further than the one before. */
 export function dropPoint(frame: Readonly<Box>, view: Readonly<Box>, count: number): Point {
   const middle = (start: 'x' | 'y', length: 'width' | 'height') => {
     const [from, to] = [Math.max(frame[start], view[start]), Math.min(frame[start] + frame[length], view[start] + view[length])];

@@ -63,14 +63,14 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
   };
 }
 
-/** Nothing for the colour that all of its figure have. */
+/** The own colour of a diagram's step; none for the colour that its figure has anyway. */
 export function colorOfStep(step: QZ_Component): Pick<DiagramNode, 'color'> {
   const figure = figureOf(Reflect.get(step, 'imageID'));
   const color = readColorMap(String(Reflect.get(step, 'currentColorsData') ?? ''))['#ffffff']?.toLowerCase();
   return figure && color && color !== '#ffffff' && color !== tintOf(figure) ? { color } : {};
 }
 
-/** What belongs to the diagram in a frame. On a section, what stands by itself is none of it. */
+/** The shapes that belong to the diagram in a frame. On a section, those that stand by themselves do not. */
 export function shapesOfDiagram(frame: Frame): QZ_Component[] {
   const shapes = frame.contents;
   if (frame.NAME !== 'QZ_Section') return shapes;

@@ -154,7 +154,7 @@ export class QZ_SectionSettings extends PropertiesPanel<QZ_Section> {
   override readonly parts: readonly AnyPart[] = [...ownParts(this), ...(this as { parts: readonly AnyPart[] }).parts];
 }
 
-/** Where the AI can be asked, it also takes a prompt for what is to lie on the section. */
+/** The quick toolbar of a section. With AI, it also takes a prompt for what is to lie on the section. */
 export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   override readonly parts: readonly AnyPart[] = [...ownParts(this), ...(this as { parts: readonly AnyPart[] }).parts];
   private isAsking = false;

@@ -23,7 +23,7 @@ function palette(label: string, tint: string, band: string, line: string, base: 
   return { label, tint, band, line, base, ink, onBase: inkOn(base), onPage };
 }
 
-/** In the order of the picker: neutral, cool, warm. */
+/** The themes of sections in the order of the picker: neutral, cool, warm. */
 export const THEMES: Readonly<Record<string, Palette>> = {
   white: palette('White', '#ffffff', '#f6f7f7', '#d3d8d6', '#5b6460', '#1f2925'),
   ash: palette('Ash', '#f3f4f6', '#e3e6ea', '#c3c8d0', '#5f6875', '#2a303a'),
@@ -62,13 +62,13 @@ export function blendColor(hex: string, target: string, amount: number): string 
   return `#${channels.map(toHex).join('').toLowerCase()}`;
 }
 
-/** From 0 to 1; what cannot be read counts as light. */
+/** The luminance of a colour from 0 to 1. One that cannot be read counts as light. */
 export function getSimpleLuminance(hex: string): number {
   const color = channelsOf(hex);
   return color ? (299 * color.r + 587 * color.g + 114 * color.b) / 255_000 : 1;
 }
 
-/** Whether one colour would vanish on the other. */
+/** Whether two colours are so similar that one would vanish on the other. */
 export const areAlike = (one: string, other: string): boolean => Math.abs(getSimpleLuminance(one) - getSimpleLuminance(other)) < 0.18;
 
 const toRGB = (hex: string) => channelsOf(getHexColor(hex));

@@ -5,7 +5,7 @@ import { aiSource } from '../base/ai-source.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
 import { AskingSettings } from './AskingSettings.ts';
 
-/** Has a text written, or the present one rewritten. */
+/** The settings of a text that the AI writes or rewrites. */
 export class QZ_AITextSettings extends AskingSettings<{ text: string }> {
   override readonly title = 'Write with AI';
   override readonly icon = 'writing';

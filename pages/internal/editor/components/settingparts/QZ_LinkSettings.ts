@@ -4,7 +4,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { isOpen } from '../base/sections.ts';
 
-/** What one component or group does in the prototype, in an editor that has interactions. */
+/** The settings of a link: what one component or group does in the prototype, in an editor that has interactions. */
 export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
   override readonly title = 'Link';
   override readonly icon = 'link';

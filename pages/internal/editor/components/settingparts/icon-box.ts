@@ -28,7 +28,7 @@ export async function openIconPicker(anchor: HTMLElement, { value, write }: Prop
   (await import('./choose-icon.ts')).chooseIcon(anchor, write, value);
 }
 
-/** On which side of their text icons stand. */
+/** The sides of a text on which its icon can stand. */
 export const iconSides = { left: 'Icon left', right: 'Icon right' } satisfies Record<NonNullable<Icon['iconPlace']>, string>;
 
 const removeButton = (label: string, { value, write }: Property<string>) =>

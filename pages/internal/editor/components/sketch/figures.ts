@@ -6,7 +6,7 @@ import { hexToRGB } from '#common/utils/colours.ts';
 import { seedOf } from '../base/hand-drawn.ts';
 import { within } from '../forms/field.ts';
 
-/** What a drawing reads of a twin. */
+/** A hand-drawn component, as far as its drawing reads it. */
 export interface Sketched extends Partial<Readonly<Record<'fillColor' | 'fillType' | 'borderColor', string>>> {
   readonly cid: string;
   readonly seed: number;
@@ -15,7 +15,7 @@ export interface Sketched extends Partial<Readonly<Record<'fillColor' | 'fillTyp
   readonly borderWidth?: number;
 }
 
-/** One shape, in pixels from the component's corner, as it comes out with a pen. `false` leaves it out. */
+/** A shape as a pen draws it, in pixels from the component's corner. `false` leaves it out. */
 export type Figure = ((pen: Options) => Drawable) | false;
 
 type Size = Readonly<Record<'width' | 'height', number>>;
@@ -56,7 +56,7 @@ export const thicknessOf = ({ borderWidth = 0 }: Sketched): number => Math.trunc
 export const sketch = (twin: Sketched, figures: readonly Figure[], content: unknown = nothing): HTMLTemplateResult =>
   html`<svg class="sketch-ink">${inkOf(twin, figures)}</svg>${content}`;
 
-/** For an element whose size the layout decides: the figures are drawn for a likely `size`, and fill what it turns out to be. */
+/** Draws figures for an element whose size the layout decides: they are drawn for a likely `size`, and stretched to the real one. */
 export const stretched = (twin: Sketched, { width, height }: Size, figures: readonly Figure[]): HTMLTemplateResult =>
   html`<svg class="sketch-ink" viewBox="0 0 ${width} ${height}" preserveAspectRatio="none">${inkOf(twin, figures)}</svg>`;
 

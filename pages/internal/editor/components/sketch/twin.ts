@@ -2,13 +2,13 @@ import { newSeed } from '../base/hand-drawn.ts';
 import { type QZ_Component, tones, withProperties } from '../base/kind.ts';
 import type { FillStyle } from '../base/twins.ts';
 
-/** What every twin stores. Without a seed it takes the wobble of its `cid`. */
+/** The properties of all hand-drawn components. Without a seed they take their strokes from the `cid`. */
 export const wobble = () => ({ roughness: 1, seed: 0 });
 
 /** A twin of lines alone. */
 export const inked = (borderWidth = 1) => ({ qzltcosketchmode: true, borderColor: tones.ink, borderWidth, ...wobble() });
 
-/** One colour in one of the four styles. */
+/** The fill of a hand-drawn component: a colour in one of the four styles. */
 export const shading = (fillColor = tones.paper, fillType: FillStyle = 'solid') => ({ fillColor, fillType, fillAlpha: 1 });
 
 export const filled = (fillColor?: string, fillType?: FillStyle) => ({ ...shading(fillColor, fillType), ...inked() });

@@ -25,7 +25,7 @@ export const blankCell = {
   fillAlpha: 1,
 };
 
-/** It keeps whatever further keys it was stored with. */
+/** A cell of a table. It keeps whatever further keys it was stored with. */
 export type Cell = Readonly<typeof blankCell>;
 export type Row = readonly Cell[];
 /** Rows of one length, from the top. */

@@ -11,7 +11,7 @@ export type Axis = 'row' | 'column';
 
 const extent = { row: 'height', column: 'width' } as const;
 
-/** In page units. */
+/** The smallest width of a column and height of a row, in page units. */
 export const thinnestLine = 16;
 const [narrowestColumn, widestColumn] = [60, 320];
 
@@ -56,7 +56,7 @@ export function moveBoundary(table: Table, axis: Axis, index: number, by: number
   if (moved !== 0) setSizes(table, axis, sizes.toSpliced(index - 1, 2, before + moved, after - moved));
 }
 
-/** Each column is as wide as its words need, and the table as all of them, if there is `room`. Only a table on the canvas can be measured. */
+/** Fits each column to its words, and the table to its columns, if there is `room`. Only a table on the canvas can be measured. */
 export function fitColumns(table: Table, room: number): void {
   const { element, cells } = table;
   table.renderNow();

@@ -47,7 +47,7 @@ export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent)
 /** The frame no longer shows what it was filled with. */
 export const forgetContent = ({ contentDocument }: HTMLIFrameElement): unknown => contentDocument && shown.delete(contentDocument);
 
-/** What the frame shows, as it is stored: each picture where it lies. */
+/** The content of the frame as it is stored, with each picture at its own address. */
 export const markupShown = (body: HTMLElement): string => withAddresses(body.innerHTML, addressOnWeb);
 
 const addressShown = (address: string) => (address.includes('/') && shownAddress(address)) || address;

@@ -13,7 +13,7 @@ const items = (editor: EditorController): MenuItem[] => [
   isOffered(editor) && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) },
 ];
 
-/** Who has done what in a project of the service. */
+/** The activity of a service project: who has done what. */
 export const activity: Feature = {
   controller,
   notInSuggestMode: true,

@@ -5,7 +5,7 @@ import { aiTools } from '../../generating/ai-tools.ts';
 import { type Looks, looksOf } from '../../generating/looks.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
 
-/** What the main process hears of a drawing. A sentence is for the agent, which tells the user. */
+/** The answer to the main process about a drawing. A sentence is for the agent, which tells the user. */
 export type Drawn = { readonly cids: readonly string[]; readonly looks?: Looks } | { readonly problem: string };
 
 /** Puts what another program has drawn onto the open page. */

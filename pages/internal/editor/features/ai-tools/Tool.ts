@@ -3,7 +3,7 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 
-/** What a panel keeps while the window is open. */
+/** The state that a panel keeps while the window is open. */
 export interface ToolState {
   prompt: string;
   /** Of the controls beside the prompt. */
@@ -18,7 +18,7 @@ export interface ToolState {
   result: unknown;
 }
 
-/** One tool of the AI. The panel, its checks and the cancel are the same for all. */
+/** An AI tool. The panel, its checks and the cancel button are the same for all. */
 export interface Tool {
   readonly title: string;
   readonly icon: IconName;

@@ -7,7 +7,7 @@ export const panelId = 'qzNavAIToolsBtn';
 
 const controller = new Lazy('aiToolPanels', async () => (await import('./ToolPanels.ts')).ToolPanels);
 
-/** What the AI writes, draws and looks over, each tool in its own panel; and what it can make of a component. */
+/** The tools with which the AI writes, draws and reviews, each in its own panel; and what it can make of a component. */
 export const aiTools: Feature = {
   controller,
   notInSuggestMode: true,

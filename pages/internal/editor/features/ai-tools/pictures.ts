@@ -19,7 +19,7 @@ const styles: Readonly<Record<string, string>> = {
   Isometric: 'isometric',
 };
 
-/** One of them, or none: a second press takes it back. */
+/** The buttons for the styles of a picture, of which one or none is chosen: a second press takes it back. */
 export function pictureStyles(state: ToolState, editor: EditorController): unknown {
   const chip = ([name, style]: [string, string]) => {
     const press = () => {

@@ -1,6 +1,6 @@
 const privateHost = /^(10\.|127\.|169\.254\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|0\.)/;
 
-/** What was entered as the address of a page that everybody can reach, with "https://" in front where it begins with no scheme. */
+/** Reads the address of a page that everybody can reach, with "https://" in front where it was entered without a scheme. */
 export function publicAddress(entered: string): string | undefined {
   const address = /^https?:\/\//i.test(entered) ? entered : `https://${entered}`;
   const { hostname = '', href } = URL.parse(address) ?? {};

@@ -25,7 +25,7 @@ type State = 'fetching' | 'empty' | 'shown' | Error;
 /** The service is asked when the user has stopped typing for so many milliseconds. */
 const typingPause = 400;
 
-/** One library: the pictures of a pack, or what a search has found in it or in all. */
+/** A library of artwork: the pictures of a pack, or what a search has found in it or in all. */
 export class Library {
   readonly element = Object.assign(document.createElement('div'), { className: 'artwork-library' });
   readonly grid: TileGrid<ArtworkEntry>;

@@ -4,7 +4,7 @@ import type { ArtworkEntry, ArtworkKind } from '#contract/artwork.ts';
 /** Of each pack, in a search of all. */
 const mostFound = 30;
 
-/** What the service has listed. A pack is fetched once for a window, whoever shows it. */
+/** The artwork packs that the service has listed. A pack is fetched once for a window, whoever shows it. */
 export class Packs {
   private readonly lists = new Map<string, Promise<ArtworkEntry[]>>();
 

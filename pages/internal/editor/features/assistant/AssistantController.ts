@@ -28,7 +28,7 @@ import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems, readText, sentPicture } from './attaching.ts';
 import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
-/** How a question goes out that another part of the window asks. */
+/** The options of a question that another part of the window sends. */
 export interface Sending {
   readonly scrollToStart?: boolean;
   /** What is attached in the composer goes along. */

@@ -22,7 +22,7 @@ import { WebPictures } from './WebPictures.ts';
 
 type Reply = AssistantReply & { readonly function: WindowCall };
 
-/** What stands in the conversation besides the answer, or in its place. */
+/** The text that stands in the conversation besides the answer, or in its place. */
 export type Carried = Awaited<ReturnType<Execute>>;
 
 /** Carries out one call. */
@@ -30,7 +30,7 @@ type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<Carried> |
 
 export type Made = Extract<WorkStep, { do: 'show' }>;
 
-/** Does in this window what the service's answers ask for. */
+/** Carries out in this window what the service's answers ask for. */
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
   readonly cards: ComponentCards;
 

@@ -11,7 +11,7 @@ import { passingAddress, pictureTooLarge, uploadPicture } from '#subjects/assist
 import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
 
-/** What can go with a message in the wireframing editor. */
+/** The entries of the menu that attaches things to a message in the wireframing editor. */
 export function attachItems(assistant: AssistantController): MenuItem[] {
   return [
     {
@@ -96,7 +96,7 @@ export const documentFields =
     return { question: `${userPrompt}\n\n${text}`, userPrompt };
   };
 
-/** One that the service has already. */
+/** An attached picture that the service has already. */
 export const sentPicture = (uid: string): Attachment => ({
   icon: 'photo',
   name: 'Picture attached',

@@ -92,7 +92,7 @@ export class ComponentCards {
   }
 }
 
-/** What a component is called to the user. One that has neither a title nor words may have been given a name with what was asked for. */
+/** The name of a component for the user. One that has neither a title nor words may have been given a name with what was asked for. */
 export const _friendlyCompLabel = (component: QZ_Component, given = ''): string =>
   displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || given || kindTitleOf(component);
 

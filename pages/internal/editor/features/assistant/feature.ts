@@ -9,7 +9,7 @@ import type { Keys } from '../../canvas/input/keyboard.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-/** What both editors have of Veka. `place` is what the user works on: a page, or a board. */
+/** The assistant as both editors have it. `place` is what the user works on: a page, or a board. */
 export function assistantFeature(controller: Lazy<'hvoController'>, place: string) {
   const toggle = controller.run((assistant) => assistant.toggle());
   const search = controller.run((assistant, words: string) => assistant.openAndSendMessage(`Search this ${place}: ${words}`));

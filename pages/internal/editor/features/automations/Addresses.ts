@@ -1,6 +1,6 @@
 import { type AutomationLink, automationHash, parseAutomationLink } from '../../window/automation-links.ts';
 
-/** Gives each view its entry in the history of the window, above that of the board: Back and Forward go through them. */
+/** The history entries of views. Each lies above that of the board, so that Back and Forward go through them. */
 export class Addresses {
   /** As it stood below the first entry of ours. */
   private board = '';

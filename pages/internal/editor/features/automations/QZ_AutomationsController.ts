@@ -31,7 +31,7 @@ import { automationsPage } from './view/page.ts';
 
 export type ViewName = 'list' | 'start' | 'builder' | 'history' | 'apps';
 
-/** What opens the automations: an address, and from a board its own list. */
+/** The route to the automations: an address, and from a board its own list. */
 export interface Route extends AutomationLink {
   readonly onBoard?: boolean;
   /** A new one that adds to the open board. */

@@ -3,7 +3,7 @@ import type { ForVeka } from '#contract/rooms/chat.ts';
 import { type Candidate, mentionMembers, veka } from '#subjects/mentions/mentions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
-/** What the topics of the team chat share. */
+/** The state that the topics of the team chat share. */
 export class ChatState {
   /** The oldest first. */
   textChatCollection: QZ_VideoTextChatItem[] = [];

@@ -2,7 +2,7 @@ import { html, render } from 'lit';
 import { avatarURL } from '#common/records/people.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 
-/** What somebody has said, in the corner of the window. */
+/** A new chat message in the corner of the window. */
 export class Toast {
   private readonly element = Object.assign(document.createElement('div'), {
     id: 'qzTeamChatToast',

@@ -1,7 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { TypingReport } from '#contract/rooms/chat.ts';
 
-/** Who is writing a message. */
+/** The members who are writing a message. */
 export class Typists {
   private readonly others = new Map<string, { name: string; timer: number }>();
   /** When the others were last told that the user types; never, once they were told that it has ended. */

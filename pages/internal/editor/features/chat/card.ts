@@ -19,7 +19,7 @@ import { spotOf } from './Pointer.ts';
 import type { TextChatController } from './TextChatController.ts';
 import { answerView, dateLabel, messageView, timeLabel } from './wording.ts';
 
-/** What the chat shows in the dock. */
+/** The card of the chat in the dock. */
 export const cardOperations = {
   cardView(): unknown {
     const members = listedMembers(this.editor);

@@ -10,7 +10,7 @@ import { type Candidate, decorateMentions } from '#subjects/mentions/mentions.ts
 /** The marks that end a sentence or a bracket are no part of an address. */
 const address = /(?<![\w@.])((?:https?:\/\/|www\.)(?:[^\s<>"()]|\([^\s<>"()]*\))*(?:[^\s<>"().,;:!?']|\([^\s<>"()]*\)))/i;
 
-/** What was typed as the markup of a message, with links for its web addresses. */
+/** Converts what was typed into the markup of a message, with links for its web addresses. */
 export function messageOf(typed: string): string {
   const link = (text: string) => `<a href="${/^www/i.test(text) ? 'http://' : ''}${text}" class="">${text}</a>`;
   const pieces = typed.trim().split(address).map(escaped);
@@ -33,7 +33,7 @@ export function answerView({ id, message }: QZ_VideoTextChatItem): unknown {
   return keyed(id, answer.element);
 }
 
-/** On one line, and no longer than a notice. */
+/** A chat message as plain text on one line, no longer than a notice. */
 export function plainTextMessage(message: string | null, longest = 140): string {
   const text = harmless(message).textContent.replace(/\s+/g, ' ').trim();
   return text.length > longest ? `${text.slice(0, longest)}...` : text;

@@ -5,7 +5,7 @@ import { oneOf } from './one-of.ts';
 
 const changed = new Set<QZ_Component>();
 
-/** Who plays or only looks can tick check boxes and choose among options. Nothing of it is stored. */
+/** Lets those who play or only look tick check boxes and choose among options. Nothing of it is stored. */
 export const choices: Feature = {
   isPublic: true,
   viewerClick(component, event) {

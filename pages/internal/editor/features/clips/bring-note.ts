@@ -5,7 +5,7 @@ import { placeFreely } from '../../generating/place-freely.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
 import type { Wanted } from './targets.ts';
 
-/** What the user has written to a page stands on a note near the screen that it has become, and goes with it by one undo. */
+/** Places a note with what the user has written to a page near the screen that it has become. One undo takes back both. */
 export async function bringNote({ editor, page }: Pick<Wanted, 'editor' | 'page'>, { prompt }: Clip): Promise<void> {
   const note = { t: 'QZ_Note2', x: 0, y: 0, w: 200, h: 150, text: markupOf(prompt), an: true };
   const last = page.undo.at(-1);

@@ -21,7 +21,7 @@ export function bringRecordings(wanted: Wanted): Promise<Clip[]> {
   });
 }
 
-/** Each as the first scene of a new video, to be worked on. */
+/** Brings in recordings, each as the first scene of a new video, to be worked on. */
 export function bringVideos(wanted: Wanted): Promise<Clip[]> {
   const { editor, page, clips } = wanted;
   return bringEach(clips, async (clip) => {

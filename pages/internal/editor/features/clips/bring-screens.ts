@@ -7,7 +7,7 @@ import { ClipPictures } from './ClipPictures.ts';
 import { paintOf } from './read-clips.ts';
 import type { Wanted } from './targets.ts';
 
-/** Each page becomes components, which can be edited by themselves: all on the open page, or every further one on a page of its own. */
+/** Brings in pages as components, which can be edited by themselves: all on the open page, or every further one on a page of its own. */
 export function bringScreens(
   { editor, page: first, clips, source, images, sketchy, pictures }: Wanted,
   isSeparate = false,

@@ -9,7 +9,7 @@ import { ClipPictures } from './ClipPictures.ts';
 import { pageOf } from './read-clips.ts';
 import type { Wanted } from './targets.ts';
 
-/** What a page says, as a document. */
+/** Brings in pages as documents with their texts. */
 export function bringDocuments({ editor, page, clips, source, pictures }: Wanted): Promise<Clip[]> {
   return bringEach(clips, async (clip) => {
     const { pagedata } = await pageOf(clip, source);
@@ -36,7 +36,7 @@ async function withStored(pictures: ClipPictures, markup: string): Promise<strin
 /** In characters: some pages have no end. */
 const longest = 200_000;
 
-/** What the AI makes of a page, by the words with which it was taken. */
+/** Brings in what the AI makes of a page, by the words with which it was taken. */
 export function bringAnswers({ editor, page, clips, source, prompt }: Wanted, kind: ThingName, brief: string): Promise<Clip[]> {
   return bringEach(clips, async (clip) => {
     const content = linesOf((await pageOf(clip, source)).pagedata).slice(0, longest);

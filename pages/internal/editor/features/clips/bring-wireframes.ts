@@ -12,7 +12,7 @@ import { ClipPictures } from './ClipPictures.ts';
 import { paintOf } from './read-clips.ts';
 import type { Wanted } from './targets.ts';
 
-/** Each page becomes a wireframe on the board, in its own looks or in outlines. */
+/** Brings in pages as wireframes on the board, in their own looks or in outlines. */
 export function bringWireframes({ editor, page, clips, source, images, pictures }: Wanted, isHifi: boolean): Promise<Clip[]> {
   return bringEach(clips, async (clip) => {
     const objects = await paintOf(clip, source);

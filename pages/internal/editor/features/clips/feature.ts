@@ -9,7 +9,7 @@ const controller = new Lazy('clipBox', async () => (await import('./EditorClipBo
 
 const check = controller.run((box) => box.check());
 
-/** What the user's browser has taken from web pages waits in the bar, and becomes content of the board. */
+/** Lists in the bar what the user's browser has taken from web pages, and turns it into content of the board. */
 export const clips: Feature = {
   controller,
   notInSuggestMode: true,

@@ -12,7 +12,7 @@ export async function paintOf({ parts }: Clip, source: ClipSource): Promise<Pain
   return objects;
 }
 
-/** What a page says; all is empty where it cannot be read. */
+/** Reads the texts of a clipped page; all are empty where it cannot be read. */
 export async function pageOf({ parts }: Clip, source: ClipSource): Promise<ClippedPage> {
   const { pagedata, metadata } = Object(parsedJSON((await source.getText(parts.html ?? '')) ?? ''));
   const { caption, title, domain } = Object(metadata);

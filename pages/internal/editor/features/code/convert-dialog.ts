@@ -9,7 +9,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { TreeChoice } from '../../window/TreeChoice.ts';
 import type { BuildController } from './BuildController.ts';
 
-/** What the user wants made. */
+/** The options of a conversion to code: type, version and file name. */
 export interface Conversion {
   readonly type: CodeType;
   readonly version: string | null;
@@ -92,7 +92,7 @@ const manySelected = 50;
 const onlyOne = 'Only one component (non-group) is selected. Please review your selection before generating code.';
 const largeNote = 'Note: Exporting a large selection may use more AI credits. To save, export only required parts.';
 
-/** For what is selected, which gets a name. */
+/** Asks how to convert the selected components to code, and for their name. */
 export function convertComponents(build: BuildController, count: number): Promise<Conversion | undefined> {
   const choice = new Choice(build);
   let name = '';
@@ -117,7 +117,7 @@ export function convertComponents(build: BuildController, count: number): Promis
   });
 }
 
-/** For a page, after which the file is called. */
+/** Asks how to convert a page to code. The file is named after the page. */
 export function convertPage(build: BuildController): Promise<(Conversion & { readonly page: QZ_Page }) | undefined> {
   const choice = new Choice(build);
   const pages = new TreeChoice('Pages', QZ_PagePool.getMap(), build.editor.page?.eid);

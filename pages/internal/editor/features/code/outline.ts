@@ -19,7 +19,7 @@ interface Thing {
 
 const longestWords = 400;
 
-/** What a model reads of components, the lowest first: what lies in what, places, words, colours and fonts. */
+/** The outline of components for a model, the lowest first: what lies in what, places, words, colours and fonts. */
 export function outlineOf(components: readonly QZ_Component[], ground = ''): Outline {
   const shown = components.filter((component) => component.isShown && !component.CONNECTOR && !component.ANNOTATION);
   const box = boxAround(shown);

@@ -4,7 +4,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { CommentLists } from './CommentLists.ts';
 import type { Draft } from './Draft.ts';
 
-/** What the topics of the comment controller share. */
+/** The state that the topics of the comment controller share. */
 export class CommentState {
   readonly lists: CommentLists;
   /** Holds markers and arrows. */

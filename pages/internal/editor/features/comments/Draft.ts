@@ -2,7 +2,7 @@ import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 
-/** What the user is writing: a new comment at a place, a reply to a comment, or the new text of one. */
+/** A comment that is being written: a new one at a place, a reply to another, or the new text of one. */
 export class Draft {
   /** A second try after a failure posts under the same id, so that nothing is posted twice. */
   readonly id: string;

@@ -16,7 +16,7 @@ const shortestArrow = 30;
 /** In pixels of a page of a fixed size, at its lower edge: no arrow ends there. */
 const lowerMargin = 15;
 
-/** What lies on the page in comment mode: a marker for each thread, and the arrow of the selected comment or of the draft. */
+/** Draws the page in comment mode: a marker for each thread, and the arrow of the selected comment or of the draft. */
 export const markerOperations = {
   /** A click places the new comment; a drag places it and draws its arrow, or that of the reply or edit that is being written. */
   pressPage(event: PointerEvent): void {

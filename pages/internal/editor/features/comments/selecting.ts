@@ -6,7 +6,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CommentController } from './CommentController.ts';
 import { markerOffset, readPlace, threadOf } from './Draft.ts';
 
-/** One comment is selected at a time; its thread's marker is ringed, and its arrow shows. */
+/** The selection in comment mode: one comment at a time, whose thread has its marker ringed and its arrow shown. */
 export const selectingOperations = {
   get selectedComment(): QZ_Feedback | undefined {
     return this.lists.getCommentbyID(this.selectedId);

@@ -20,7 +20,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 /** How near to a side the pointer chooses a place on it, in screen pixels. */
 const reach = 14;
 
-/** What the loose end of a connector can be joined to. It marks the shape under the pointer. */
+/** The items to which the loose end of a connector can be joined. The shape under the pointer is marked. */
 export class Targets {
   /** The topmost first. */
   private readonly shapes: { readonly shape: Owner; readonly box: TurnedBox }[];

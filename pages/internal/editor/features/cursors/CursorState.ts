@@ -19,7 +19,7 @@ export interface RemoteCursor {
   timer: number;
 }
 
-/** What the topics of the cursor controller share. */
+/** The state that the topics of the cursor controller share. */
 export class CursorState {
   readonly layer: HTMLElement;
 

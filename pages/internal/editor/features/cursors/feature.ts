@@ -11,7 +11,7 @@ export type Pointing = Edit<'changesync'> & RoomMessage;
 
 const receive = controller.run((cursors, message: Pointing, connection: string) => cursors.receive(message, connection));
 
-/** Where the others point, what they type there, and the way to their view. It loads when somebody else is there. */
+/** Shows where the others point and what they type there, and leads to their viewport. Its code loads when somebody else is there. */
 export const cursors: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.cursorController?.chip() ?? nothing },

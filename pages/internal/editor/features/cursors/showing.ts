@@ -5,7 +5,7 @@ import { onPage } from '../../canvas/view/page-layer.ts';
 import type { CursorController } from './CursorController.ts';
 import type { RemoteCursor } from './CursorState.ts';
 
-/** Who has sent a record. */
+/** The sender of a record. */
 export interface Sender {
   readonly sessionID: string;
   readonly sender?: string;

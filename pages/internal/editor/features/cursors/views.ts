@@ -6,7 +6,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CursorController } from './CursorController.ts';
 import type { Sender } from './showing.ts';
 
-/** What a window shows: the place in its middle, in page units, and its zoom. That of a board names no page. */
+/** The viewport of a window: the point in its middle, in page units, and its zoom. That of a board names no page. */
 export interface View {
   readonly pageId?: string;
   readonly cx: number;

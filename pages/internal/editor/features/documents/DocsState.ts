@@ -4,7 +4,7 @@ import { formats } from '../../powerups/writing/rich-text/formats.ts';
 import { ProjectDocument } from './ProjectDocument.ts';
 import { Templates } from './Templates.ts';
 
-/** What the topics of the documents controller share. The text editor lives as long as the window. */
+/** The state that the topics of the documents controller share. The text editor lives as long as the window. */
 export class DocsState {
   readonly element = Object.assign(document.createElement('div'), { id: 'qz_articleeditor', className: 'doc-text' });
   readonly text = new Editor({

@@ -13,7 +13,7 @@ export interface QZ_PageExport {
   readonly path: string;
 }
 
-/** What waits for its download: a file of this window, or the address of one that the service keeps. */
+/** An export that is ready for its download: a file of this window, or the address of one that the service keeps. */
 export interface ExportResult {
   readonly source: Blob | string;
   readonly extension: string;
@@ -29,7 +29,7 @@ export type Screen =
   | { readonly name: 'load'; readonly text: string; readonly share?: number }
   | { readonly name: 'download'; readonly result: ExportResult; readonly preview: string };
 
-/** What the topics of the export controller share. The list and the options last as long as the window. */
+/** The state that the topics of the export controller share. The list and the options last as long as the window. */
 export class ExportState {
   /** At most one entry for a page, in the order in which they were added. */
   images: readonly QZ_PageExport[] = [];

@@ -24,7 +24,7 @@ export interface DrawnPage extends DrawnSheet {
   readonly area: Area;
 }
 
-/** One export of some pages, as the writer of a format gets it. */
+/** An export of some pages, as the writer of a format gets it. */
 export class Job {
   /** Empty until all pages are. */
   drawn: readonly DrawnPage[] = [];

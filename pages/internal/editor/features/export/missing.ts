@@ -4,7 +4,7 @@ import type { DrawnSheet } from '#contract/main/sheets.ts';
 import { allActions } from '../../model/interactions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 
-/** Whoever gets the file sees no difference between what is missing and what was never there: the user learns it before. */
+/** Tells the user what is missing from an export: whoever gets the file could not tell it from what was never there. */
 export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { readonly page: { readonly pageName: string } })[]): void {
   const names = drawn.flatMap(({ isWhole, page }) => (isWhole ? [] : `“${page.pageName}”`));
   if (names.length === 0) return;
@@ -13,7 +13,7 @@ export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { rea
   void alert('Something is missing', { detail });
 }
 
-/** In a file to click through, links lead on, and nothing else happens. */
+/** Tells the user which interactions of the pages are missing from an export: only links work there. */
 export function tellPlayedOnly(pages: readonly QZ_Page[]): void {
   const isPlayedOnly = ({ childComponents, groupManager }: QZ_Page) =>
     [...childComponents, ...groupManager.groups].flatMap(allActions).some(({ type }) => /^(?:show|hide|toggle|replace)comp$/.test(type));

@@ -9,7 +9,7 @@ interface Step {
   isDone?(editor: EditorController, components: readonly QZ_Component[]): boolean;
 }
 
-/** From an empty page to a prototype that plays. Each step ends when its user has done it. */
+/** The first steps, from an empty page to a prototype that plays. Each ends when its user has done it. */
 export const steps: readonly Step[] = [
   {
     title: 'Draw a button',

@@ -4,7 +4,7 @@ import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-/** One component fills the window. */
+/** Focus mode, in which one component fills the window. */
 export const focus: Feature = {
   controller: new Lazy('focusController', async () => (await import('./FocusController.ts')).FocusController),
   isPublic: true,

@@ -4,7 +4,7 @@ import { attributesOf, parseMarkup, writeAttributes } from '../../model/saved/ma
 export const fontTabs = { Used: 'Used', BuiltIn: 'Built-in', Google: 'Web' };
 export type FontTab = keyof typeof fontTabs;
 
-/** What the project XML holds of fonts. */
+/** The fonts of a project, as its XML holds them. */
 export interface Collection {
   readonly tab: FontTab;
   readonly customFonts: readonly QZ_CustomFont[];

@@ -9,7 +9,9 @@ export type SnapType = 'snapgrid' | 'snapcomponents' | 'snapoff';
 
 const white = '#ffffff';
 
-/** What all pages of the project have in common: the grid, what components snap to, and the colour. `qz_main.gridController`. */
+/**
+ * The settings that all pages of the project have in common: the grid, what components snap to, and the colour. `qz_main.gridController`.
+ */
 export class GridController {
   snapToGrid = false;
   snapToComponents = true;

@@ -10,14 +10,14 @@ const gridTypes = { none: 'None', mesh: 'Mesh', columns: 'Columns' };
 const meshTypes = { line: 'Lines', dotted: 'Dots' };
 const snapTypes = { snapcomponents: 'To components', snapgrid: 'To the grid', snapoff: 'Off' };
 
-/** Every change shows on the page at once, and is saved. */
+/** Opens the dialog for the grid. Every change shows on the page at once, and is saved. */
 export const openGridDialog = (grids: GridController): Promise<void> =>
   openSettings('Grid and snapping', (redraw) => [
     settingsGroup('Grid', gridRows(grids, redraw)),
     settingsGroup('Snapping', snapControls(grids, redraw)),
   ]);
 
-/** In the panel of the page. */
+/** The grid's sections in the properties panel of the page. */
 export function gridSections(grids: GridController): unknown[] {
   const { editor } = grids;
   const redraw = () => editor.redraw();

@@ -20,7 +20,7 @@ export interface Upload {
   readonly cancel: AbortController;
 }
 
-/** What the topics of the image library share. */
+/** The state that the topics of the image library share. */
 export class LibraryState {
   /** What it takes and lists, unless a caller asks for a kind. */
   readonly kinds: readonly FileKind[] = ['image'];

@@ -7,7 +7,7 @@ import { Lazy } from '../Lazy.ts';
 
 const pictures = new Lazy('imageController', async () => (await import('./ImageController.ts')).ImageController);
 
-/** What a dragged entry of the library carries: "qzImgItem" and its id. */
+/** The data type under which a dragged library entry carries "qzImgItem" and its id. */
 export const draggedPicture = 'qzimagecomp';
 
 const refresh = () => qz_main.imageController?.refresh();

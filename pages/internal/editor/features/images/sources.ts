@@ -18,7 +18,9 @@ import type { PagedListing } from '#subjects/workspaces/PagedListing.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { powerupItems } from '../../window/powerup-items.ts';
 
-/** Where pictures come from, by what an editor calls it. All but `here`, the library itself, and `ai` are power-ups that a store may have. */
+/**
+ * The sources of pictures, with their names in an editor. All but `here`, the library itself, and `ai` are power-ups that a store may have.
+ */
 export type SourceNames = Readonly<Partial<Record<Source, string>>>;
 type Source = 'dropbox' | 'gdrive' | 'bing' | 'unsplash' | 'globalimage' | 'ai' | 'here';
 
@@ -29,7 +31,7 @@ interface Given {
   readonly generate: () => unknown;
 }
 
-/** All sources in the order of their names. What this service has no server or power-up for says so. */
+/** The menu items of all sources, by their names. Those for which this service has no server or power-up say so. */
 export async function sourceItems(names: SourceNames, { editor, take, generate }: Given): Promise<MenuItem[]> {
   const [searches, powerups] = await Promise.all([
     pictureSearches().catch(() => ({ photos: false, web: false })),

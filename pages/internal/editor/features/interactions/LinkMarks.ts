@@ -9,7 +9,7 @@ import { hasInteractions } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 
-/** While somebody edits, a small sign stands at each link of the page. That of what is selected shows in the panel instead. */
+/** Marks each link of the page with a small sign while somebody edits. The links of what is selected show in the panel instead. */
 export class LinkMarks implements Follower {
   private readonly element = Object.assign(document.createElement('div'), { className: 'interact-marks', ariaHidden: 'true' });
   /** What had links when the signs were last drawn: it may have lost them since. */

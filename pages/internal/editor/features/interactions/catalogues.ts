@@ -15,7 +15,7 @@ interface ActionEntry {
   readonly haseffects?: true;
 }
 
-/** In the order of the menu, in which a line follows the first two. */
+/** The types of actions in the order of the menu, which has a separator after the first two. */
 export const actionlisting: Readonly<Record<ActionType, ActionEntry>> = {
   pagelink: { name: 'Goto Page', icon: 'file', verb: 'Goto: ' },
   weblink: { name: 'Open URL', icon: 'world', verb: 'Goto: ' },
@@ -26,7 +26,7 @@ export const actionlisting: Readonly<Record<ActionType, ActionEntry>> = {
   replacecomp: { name: 'Replace Component', icon: 'copy', verb: 'Replace: ', haseffects: true },
 };
 
-/** With the first values of each effect's own properties. */
+/** The effects, with the first values of each one's own properties. */
 export const effectlisting: Readonly<Record<EffectType, { readonly name: string; readonly own?: Partial<Effect> }>> = {
   fadein: { name: 'Fade In' },
   fadeout: { name: 'Fade Out' },

@@ -4,7 +4,7 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('interactController', async () => (await import('./InteractController.ts')).InteractController);
 
-/** What components, groups and the items of lists do in the prototype. It fills the link section of every panel. */
+/** The interactions of components, groups and list items in the prototype. They fill the link section of every panel. */
 export const interactions: Feature = {
   controller,
   async start(editor) {

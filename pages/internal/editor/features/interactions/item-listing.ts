@@ -14,7 +14,7 @@ type List = QZ_Component & Items;
 
 const wholeList = 'all';
 
-/** For a list: a link for each item, and below them the actions of one item. */
+/** The interactions of a list: a link for each item, and below them the actions of one item. */
 export function itemListing(interact: InteractController, list: List): unknown[] {
   const names = namesOf(list);
   // The old link of a list has become an action of the whole.
@@ -69,7 +69,7 @@ function itemRow(interact: InteractController, list: List, name: string, index: 
   </div>`;
 }
 
-/** Where the link of an item leads, in a few words. */
+/** The target of an item's link, in a few words. */
 export function pageLabel(link: string): string {
   const [, type, target = ''] = link.split(':--:');
   if (type === 'page') return QZ_PagePool.getPage(target)?.pageName ?? 'Not Found';

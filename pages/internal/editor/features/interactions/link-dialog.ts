@@ -12,7 +12,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { TreeChoice } from '../../window/TreeChoice.ts';
 import { pickButton } from './choose-target.ts';
 
-/** Where something leads: to a page, an address or a component. */
+/** The target of a link: a page, an address or a component. */
 export type Link = Pick<Action, 'type' | 'pageid' | 'weburl' | 'compid'>;
 
 const linkTypes = { pagelink: 'Page', weblink: 'Web address', complink: 'Component' };

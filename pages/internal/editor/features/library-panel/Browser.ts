@@ -20,7 +20,7 @@ const typingPause = 250;
 
 const noTab: LibraryTab = { id: '', label: '', packs: [], tile: { size: [0, 0], hasCaption: true } };
 
-/** Where the user is among the tabs and packs of a library, and what shows there. */
+/** The state of a library panel: the tab, pack and search that the user is in, and the items that it shows. */
 export class Browser {
   tabs: readonly LibraryTab[] = [];
   tab: LibraryTab = noTab;

@@ -38,7 +38,7 @@ const hide = ({ currentTarget }: Event) => {
 
 export const packSign = ({ icon: address, sign }: LibraryPack): unknown => (sign ? icon(sign) : address ? packPicture(address) : nothing);
 
-/** What does not load leaves its name. */
+/** The picture of a pack. One that does not load leaves the pack's name. */
 export const packPicture = (address: string, motion?: string): unknown =>
   keyed(
     address,

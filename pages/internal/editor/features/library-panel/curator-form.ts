@@ -23,7 +23,10 @@ interface Values {
   tags: string;
 }
 
-/** Those who look after the templates submit a frame as a new one, or say where a listed one stands. True when something has changed. */
+/**
+ * Opens the form in which those who look after the templates submit a frame as a new one, or change the status of a listed one. True when
+ * something has changed.
+ */
 export async function openCuratorForm(
   editor: EditorController,
   comp: TemplatedFrame,

@@ -7,7 +7,7 @@ const controller = new Lazy(
   async () => (await import('./QZ_FramePaletteController.ts')).QZ_FramePaletteController,
 );
 
-/** What can go into a frame: beside it on a board, and otherwise in the place of the panel at the left. */
+/** The library of what can go into a frame: beside it on a board, and otherwise in the place of the panel at the left. */
 export const libraryPanel: Feature = {
   controller,
   parts: {

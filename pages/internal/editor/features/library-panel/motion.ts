@@ -3,7 +3,7 @@ import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 
 let count = 0;
 
-/** While the pointer rests on a tile that has a moving picture, that shows. It begins anew each time. */
+/** Plays the moving picture of a tile, if it has one, while the pointer rests on it. It begins anew each time. */
 export function followMotion(grid: HTMLElement): void {
   let shown: { readonly tile: Element; readonly rest: () => void } | undefined;
   const rest = () => {

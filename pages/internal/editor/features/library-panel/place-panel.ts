@@ -7,7 +7,7 @@ const leastHeight = 200;
 const settling = 500;
 let timer = 0;
 
-/** Where the panel begins, and how high it is: between the bars at the top and the foot of the canvas. */
+/** Places a panel between the bars at the top and the foot of the canvas. */
 export function placePanel(panel: HTMLElement): void {
   clearTimeout(timer);
   timer = window.setTimeout(() => place(panel), settling);
@@ -20,7 +20,7 @@ function place(panel: HTMLElement): void {
   Object.assign(panel.style, { top: `${top}px`, height: `${bottom - top}px` });
 }
 
-/** On a board the panel lies over the canvas: a frame that it covers moves out from beneath it, if there is room. */
+/** Moves a frame out from beneath the panel that covers it on a board, if there is room. */
 export function uncover(frame: HTMLElement, panel: HTMLElement, canvas: HTMLElement): void {
   const [covered, cover, room] = [frame, panel, canvas].map((each) => each.getBoundingClientRect()) as [DOMRect, DOMRect, DOMRect];
   const way = cover.right + margin - covered.left;

@@ -15,7 +15,7 @@ const providers: Readonly<Record<string, Loading>> = {
 /** Those that this window has used. */
 const loaded: Record<string, LibraryProvider> = {};
 
-/** Nothing for a name that no provider has. Rejects when its code does not come. */
+/** Loads the library provider of that name; undefined for a name that no provider has. Rejects when its code does not load. */
 export async function ensureProvider(name: string): Promise<LibraryProvider | undefined> {
   const load = Object.hasOwn(providers, name) ? providers[name] : undefined;
   if (load && !loaded[name]) loaded[name] = (await load()).library as LibraryProvider;

@@ -16,7 +16,7 @@ import type {
 } from '../../components/library/LibraryProvider.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** What the tile of a template holds. */
+/** The content of a template's tile. */
 export interface TemplatePayload {
   readonly template: TemplateReference;
 }
@@ -32,7 +32,7 @@ const fitting = `${prefix}fits`;
 const patience = 400;
 const longPatience = 1600;
 
-/** Nothing where a frame takes no templates, the service has none for it, or their categories come too late. */
+/** The tab with templates for a frame; undefined where it takes none, the service has none for it, or their categories come too late. */
 export async function templatesTab(comp: QZ_Component, config: LibraryConfig, savedPack?: string): Promise<LibraryTab | undefined> {
   const { templates: frame, templatesAlways = false } = config;
   if (!frame || !takesTemplates(comp) || !QZ_UserSession.isSignedIn()) return undefined;

@@ -55,7 +55,7 @@ interface UsedOptions {
   readonly drawn?: readonly LibraryItem[];
 }
 
-/** What is used often, as the provider draws it now where it has it. */
+/** Puts the items that are used often first, as the provider draws them now if it has them. */
 export function withUsed(
   provider: string,
   common: readonly LibraryItem[],

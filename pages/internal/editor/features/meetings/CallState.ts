@@ -2,7 +2,7 @@ import type { MeetingState } from '#contract/rooms/meetings.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { MeetingWidget } from './widget/MeetingWidget.ts';
 
-/** What the topics of the meeting controller share. */
+/** The state that the topics of the meeting controller share. */
 export class CallState {
   /** As the room has last told it. */
   meeting: MeetingState = { isMeetingExist: false, currentUserJoined: false };

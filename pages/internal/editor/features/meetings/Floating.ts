@@ -4,7 +4,7 @@ import { dragFloating } from '#common/widgets/drag-floating.ts';
 
 const margin = 20;
 
-/** Where something floats over the editor: at its default spot until the user drags it, and always in sight. */
+/** The position of something that floats over the editor: a default spot until the user drags it, and always within the window. */
 export class Floating {
   /** Its top right corner, which stays when it grows or shrinks. */
   private corner: { right: number; top: number } | undefined;

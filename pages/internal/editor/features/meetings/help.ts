@@ -34,7 +34,7 @@ const helps = {
   },
 } as const;
 
-/** Says what is about to begin, unless the user knows; true when it is to start. The video shows where the service has one. */
+/** Explains a meeting before it begins, unless the user knows; true when it is to start. The video shows where the service has one. */
 export async function showMeetingHelp(present: boolean): Promise<boolean> {
   const cookie = present ? 'inapphelp_livepresent' : 'inapphelp_livemeeting';
   if (getCookie(cookie) === 'yes') return true;

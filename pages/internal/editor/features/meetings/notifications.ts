@@ -2,7 +2,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { PushController } from '#subjects/notices/push/PushController.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
-/** Tells the push worker what this window shows, and acts on clicks on its notifications. */
+/** Starts the push controller, which tells the worker what this window shows, and acts on clicks on its notifications. */
 export function startPush(editor: EditorController): void {
   if (editor.lifetime.aborted) return;
   qz_main.pushController ??= new PushController({

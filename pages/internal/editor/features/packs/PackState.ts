@@ -7,7 +7,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 
 export type Category = QZ_ComponentList['categories'][number];
 
-/** What the topics of the packs share. */
+/** The state that the topics of the packs share. */
 export class PackState {
   private lastChange: Promise<unknown> = Promise.resolve();
 

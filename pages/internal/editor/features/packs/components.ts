@@ -12,7 +12,7 @@ export const noComponentName = 'Component name cannot be empty';
 /** In pixels: twice what the palette shows of it. */
 const thumbnailSide = 320;
 
-/** What is done to single saved components. */
+/** Manages single saved components. */
 export const componentOperations = {
   actionsOf(item: QZ_ComponentItem): MenuItem[] {
     if (!this.list.findCategory(item.packid ?? '')?.modify) return [];

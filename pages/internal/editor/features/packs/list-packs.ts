@@ -7,7 +7,7 @@ import { packIcon } from '../../window/pack-icon.ts';
 import type { PackController } from './PackController.ts';
 import type { Category } from './PackState.ts';
 
-/** Every category that the palette can show, with the ways to more. */
+/** The menu with every category that the palette can show, and the ways to more. */
 export async function listPacks(packs: PackController): Promise<void> {
   const { list, editor } = packs;
   let [search, problem] = ['', ''];

@@ -9,7 +9,7 @@ import type { OverviewType } from './overview.ts';
 import type { PageController } from './PageController.ts';
 import type { SitemapController } from './sitemap/SitemapController.ts';
 
-/** What the topics of the page controller share. */
+/** The state that the topics of the page controller share. */
 export class PageState {
   /** The page that was chosen last. */
   selectedPage: QZ_Page | null = null;

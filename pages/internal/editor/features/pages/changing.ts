@@ -21,7 +21,7 @@ interface PagePlace {
   readonly parentPage: string;
 }
 
-/** What the user changes about pages and folders. Co-editors hear of it, and it is saved at once. */
+/** Changes pages and folders. Co-editors hear of it, and it is saved at once. */
 export const changingOperations = {
   async renamePage(page: QZ_Page, name: string): Promise<void> {
     if (!this.editor.admitsSiteMapChange(notRenamed)) return this.listPages();

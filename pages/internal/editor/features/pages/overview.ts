@@ -15,7 +15,7 @@ const views = { grid: 'Pages', sitemap: 'Sitemap', workflow: 'Workflow' };
 
 export type OverviewType = keyof typeof views;
 
-/** All pages over the whole window: as cards, as a sitemap, and by their status. */
+/** Shows all pages over the whole window: as cards, as a sitemap, and by their status. */
 export const overviewOperations = {
   /** It opens with the view that it had last, unless `isForced`. A file has no pictures, and so no overview. */
   async openPageGrid(type: string, { isForced = false } = {}): Promise<void> {

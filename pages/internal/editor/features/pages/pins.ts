@@ -1,7 +1,7 @@
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { loadSiblings } from '#subjects/sharing/links.ts';
 
-/** Tells the dashboards that a page which is pinned to the project's workspace has gone, or is there again. */
+/** Tells the dashboards that a page which is pinned to the project's workspace was deleted or restored. */
 export async function tellPins(project: QZ_Project, eid: string, type: 'delete' | 'restore'): Promise<void> {
   const { editorNotices: notices } = qz_main;
   const { id: projectid, spaceId } = project;

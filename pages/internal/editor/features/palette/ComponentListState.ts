@@ -7,7 +7,7 @@ import { catalogue } from './catalogue.ts';
 
 export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
 
-/** What the topics of the palette share. */
+/** The state that the topics of the palette share. */
 export abstract class ComponentListState implements Drawn {
   currentCategory = 'featured';
   /** The last one shown that is not the project's own; none before any was asked for. */

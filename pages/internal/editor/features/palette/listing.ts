@@ -7,7 +7,7 @@ import type { ComponentList } from './ComponentList.ts';
 import { asInstance, newCopy, newKind } from './new-content.ts';
 import { searchItems } from './search-items.ts';
 
-/** What of the shown category is listed, and what becomes of an item that is picked. */
+/** Lists the shown category, and places an item that is picked. */
 export const listingOperations = {
   get compArray(): readonly QZ_ComponentItem[] {
     return Object.values(this.groups ?? {}).flat();

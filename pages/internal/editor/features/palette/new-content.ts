@@ -25,7 +25,7 @@ export async function newKind(editor: EditorController, type: string): Promise<P
 /** Beside what takes the width of its page. */
 const margin = 16;
 
-/** What a saved component holds; null when that is nothing. */
+/** The content of a saved component, ready to be placed; null when there is none. */
 export async function newCopy(editor: EditorController, data: string): Promise<Placeable | null> {
   const copy = await readCopy(data);
   const components = copy?.createComponents() ?? [];

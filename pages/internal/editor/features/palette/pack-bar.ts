@@ -7,7 +7,7 @@ import type { ComponentList } from './ComponentList.ts';
 
 const shownRecent = 5;
 
-/** Above the list: the name of the category, which leads to all others, and what can be done with it. */
+/** The head of the list: the name of the category, which leads to all others, and what can be done with it. */
 export function packChooser(list: ComponentList): unknown {
   const { currentCategoryObj: pack, categories, currentCategory, editor } = list;
   const choose = ({ currentTarget }: Event) => {

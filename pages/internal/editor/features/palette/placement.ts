@@ -6,7 +6,7 @@ import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ComponentList } from './ComponentList.ts';
 
-/** Where new content goes on the page, in page units. */
+/** The place of new content on the page, in page units. */
 export interface Placement {
   readonly offsetXPos: number;
   readonly offsetYPos: number;

@@ -16,7 +16,7 @@ import { Stroke } from './Stroke.ts';
 /** How near to a stroke the eraser takes it, in page units. */
 const eraserReach = 5;
 
-/** While its mode is on, the pointer draws or erases on the page. Each stroke becomes a component. */
+/** The pencil. While its mode is on, the pointer draws or erases on the page, and each stroke becomes a component. */
 export class DrawController {
   eraseMode = false;
   STRAIGHT = false;

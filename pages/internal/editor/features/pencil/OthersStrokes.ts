@@ -5,7 +5,7 @@ import { Stroke } from './Stroke.ts';
 /** In milliseconds: a finished stroke stays until its drawing has had time to arrive, and one whose sender has gone is given up. */
 const [lingering, patience] = [400, 20_000];
 
-/** What co-editors are drawing just now, one stroke for each connection. */
+/** The strokes that co-editors are drawing just now, one for each connection. */
 export class OthersStrokes {
   private readonly strokes = new Map<string, { readonly stroke: Stroke; timer?: number }>();
 

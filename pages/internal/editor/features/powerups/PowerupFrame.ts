@@ -1,7 +1,7 @@
 import type { QZ_Powerup } from '#common/records/catalogue.ts';
 import { type HostMessage, powerupSandbox } from '#contract/powerups/host.ts';
 
-/** By the names that pages have for them. */
+/** The places in which the page of a power-up can open, by the names that pages have for them. */
 export type FramePlace = 'sidebar' | 'modal' | 'resizemodal';
 
 const elementIds = { modal: 'qzPowerupInterfaceIframe', resizemodal: 'qzPowerupResizeModalIframe' };

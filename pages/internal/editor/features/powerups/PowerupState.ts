@@ -6,14 +6,14 @@ import type { FramePlace, PowerupFrame } from './PowerupFrame.ts';
 
 export const panelId = 'qzNavPowerupBtn';
 
-/** One that stands in the project's list for everybody. */
+/** A power-up that is pinned in the project's list for everybody. */
 export interface PinnedPowerup {
   readonly id: string;
   /** Its place, from 1. */
   readonly sort: number;
 }
 
-/** What a power-up of a co-editor tells. */
+/** A notification from a power-up of a co-editor. */
 export interface PowerupNotification {
   readonly powerupId: string;
   readonly powerupName: string;
@@ -21,7 +21,7 @@ export interface PowerupNotification {
   readonly data: unknown;
 }
 
-/** What the topics of the power-up controller share. */
+/** The state that the topics of the power-up controller share. */
 export class PowerupState {
   /** Whose page is open in the panel. */
   selectedPowerup: QZ_Powerup | null = null;

@@ -12,7 +12,7 @@ import { type PowerupNotification, panelId } from './PowerupState.ts';
 
 let listing: Promise<void> | undefined;
 
-/** Which power-ups the project has, and the pages of those that are open. */
+/** Keeps the list of the project's power-ups, and the pages of those that are open. */
 export const frameOperations = {
   /** Lists them afresh. */
   getInstalledPowerups(): Promise<void> {

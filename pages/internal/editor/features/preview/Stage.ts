@@ -6,7 +6,10 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component, Viewed } from '../../model/QZ_Component.ts';
 import { playEffects } from './effects.ts';
 
-/** All that playing changes. It lies beside the stored values, so nothing of it is saved, sent or undone, and `reset` takes it all back. */
+/**
+ * The state of a played prototype. It lies beside the stored values, so nothing of it is saved, sent or undone, and `reset` takes it all
+ * back.
+ */
 export class Stage {
   private readonly touched = new Set<QZ_Component>();
   private readonly running = new Map<QZ_Component, { readonly shows: boolean; readonly animations: Animation[] }>();

@@ -23,7 +23,7 @@ export const codingTools = {
 
 export type ToolKey = keyof typeof codingTools;
 
-/** What goes into a prompt. What is empty is left out. */
+/** The pieces of a prompt. Those that are empty are left out. */
 export interface PromptPieces {
   readonly custom: string;
   /** The design as XML, for a tool that has room for it, and without its looks. */

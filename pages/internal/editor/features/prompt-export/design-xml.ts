@@ -26,7 +26,7 @@ export const reduceXMLTokens = (xml: string): string =>
     .replaceAll(/<(p|property|qzGroupList)\b[^>]*><\/\1>/g, '')
     .replaceAll(/>\s+</g, '><');
 
-/** Names pictures by addresses that are good outside the editor. */
+/** Replaces the ids of pictures by addresses that work outside the editor. */
 export const fixXML = (xml: string, addressOf: (id: string) => string): string =>
   xml.replace(property, (all, tag, attributes, value = '') => {
     const isPicture = isImage(nameIn(tag, attributes)) || isIcon(nameIn(tag, attributes));

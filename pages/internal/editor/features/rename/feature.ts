@@ -16,7 +16,7 @@ export const rename: Feature = {
   },
 };
 
-/** What else the row of a project offers in every list of projects. */
+/** Adds the entries about the trash to the row of a project, in every list of projects. */
 export const trash: Feature = {
   notInSuggestMode: true,
   notOffline: true,

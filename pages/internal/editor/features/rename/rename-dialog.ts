@@ -2,7 +2,7 @@ import { html } from 'lit';
 import { openDialog } from '#common/widgets/dialog.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
-/** It stays open while what was typed is no title. */
+/** Opens the dialog that renames the project. It stays open while what was typed is no title. */
 export function openRenameDialog(editor: EditorController): Promise<unknown> {
   let title = editor.projectObj?.title ?? '';
   const type = ({ target }: Event) => {

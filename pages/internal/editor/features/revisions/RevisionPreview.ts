@@ -17,7 +17,7 @@ import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
 const zooms = { fit: 'Whole page', full: 'Full size' };
 const margin = 32;
 
-/** One revision over the whole window, to look at and to compare with another. */
+/** A preview of a revision over the whole window, to look at and to compare with another. */
 export class RevisionPreview {
   private shown = new QZ_Page();
   private masters: QZ_Page[] = [];

@@ -4,7 +4,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 
-/** What the topics of the revision controller share. */
+/** The state that the topics of the revision controller share. */
 export class RevisionState {
   /** Of `listedPage`, the newest first. */
   revisionCollection: QZ_Revision[] = [];

@@ -9,7 +9,7 @@ export const titleOf = ({ note, auto }: QZ_Revision): string => note || (auto ? 
 export const timeOf = ({ createDate }: QZ_Revision): string =>
   createDate?.toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' }) ?? '';
 
-/** What a row says of a revision. */
+/** The label of a revision in its row. */
 export const revisionLabel = (revision: QZ_Revision): TemplateResult =>
   html`${icon(revision.auto ? 'clock' : 'flag')}
     <span class="qz-grow"><b>${titleOf(revision)}</b><small>${timeOf(revision)}</small><small title=${revision.creator}>${creatorOf(revision)}</small></span>`;

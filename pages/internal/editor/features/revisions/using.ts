@@ -11,7 +11,7 @@ import { RevisionPreview } from './RevisionPreview.ts';
 
 const noteBefore = 'Before a revision was restored';
 
-/** What the user does with the selected revision. */
+/** Previews, restores and manages the selected revision. */
 export const usingOperations = {
   async previewRevision(): Promise<void> {
     const revision = this.chosen();

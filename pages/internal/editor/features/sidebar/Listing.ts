@@ -3,7 +3,7 @@ import { parseStored, readStoredText, writeStoredText } from '#common/utils/stor
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 
-/** Their rows also stand in their home groups. They are fetched and cached, folded or not. */
+/** The groups that are always fetched and cached, folded or not: their rows also stand in their home groups. */
 export const ALWAYS_LOADED = ['recents', 'favorites'];
 
 const mostRecents = 5;

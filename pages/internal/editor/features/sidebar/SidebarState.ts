@@ -14,7 +14,7 @@ export interface RowPlace {
   id?: string;
 }
 
-/** When and where the hand has pressed: in milliseconds, like `Date.now()`, and in the window. */
+/** The time and place of a press on a row: in milliseconds, like `Date.now()`, and in window coordinates. */
 export interface Press {
   at: number;
   x: number;
@@ -29,7 +29,7 @@ export interface PressedRow extends RowPlace, Press {
   isTwice?: boolean;
 }
 
-/** What the topics of the sidebar share. Only its `listing` outlasts the page. */
+/** The state that the topics of the sidebar share. Only its `listing` outlasts the page. */
 export class SidebarState {
   readonly listing = new Listing();
   readonly bar: DerezBarController;

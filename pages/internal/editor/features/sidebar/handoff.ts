@@ -26,7 +26,7 @@ interface Handoff {
   meetings: LiveMeeting[];
 }
 
-/** So soon after a press, in milliseconds, a second one makes a double click of it, as for the system. */
+/** The longest time between two presses, in milliseconds, that makes a double click, as for the system. */
 export const latestSecond = 500;
 
 /** Of a button in a row, in pixels. */
@@ -163,7 +163,7 @@ const isAt = (
   { left, right, top, bottom }: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
 ): boolean => clientX >= left && clientX < right && clientY >= top && clientY < bottom;
 
-/** Stands where the card with the news has stood, until that is there again. */
+/** The placeholder for the card with the news, from the page before, until the card itself is there again. */
 export function newsBefore(): HTMLElement | null {
   if (news) queueMicrotask(placeNews);
   return news;

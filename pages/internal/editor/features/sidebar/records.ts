@@ -19,7 +19,7 @@ const copied = [
   'creator',
 ] as const;
 
-/** What a row needs of a project. Its times are milliseconds. */
+/** A project as its row needs it. Its times are milliseconds. */
 export interface SlimProject extends Pick<ProjectRecord, (typeof copied)[number]> {
   icon: string;
   spaceId: string | null;
@@ -87,7 +87,7 @@ export function slimSpace(space: AtelionRecord): SlimSpace {
   };
 }
 
-/** As the operations on workspaces take it. */
+/** A row of the sidebar as the operations on workspaces take it. */
 export function asProject({ icon: _, created, updated, spaceId, urlview, ...fields }: SlimProject): QZ_Project {
   const dates = { createDate: new Date(created), updateDate: new Date(updated) };
   return Object.assign(new QZ_Project(), fields, dates, { spaceId: spaceId ?? 'default', urlview: urlview ?? '' });

@@ -94,7 +94,7 @@ export class SkillsController<Editor extends EditorController = EditorController
   }
 }
 
-/** Rejects with `problem` where the text holds none. */
+/** Reads drafts of skills from a JSON text. Rejects with `problem` where it holds none. */
 export function readDrafts(json: unknown, problem: string): SkillDraft[] {
   try {
     const drafts = [JSON.parse(String(json))].flat().filter(isRecord) as SkillDraft[];

@@ -10,7 +10,7 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { mayExport } from '../../model/may-export.ts';
 import type { ColorEntry } from './colors.ts';
 
-/** What the part reads of a component with a picture. */
+/** A component with a picture, as far as this part reads it. */
 export interface Pictured {
   readonly imageID?: string;
   readonly dataUrl?: string;

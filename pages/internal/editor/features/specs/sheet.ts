@@ -61,7 +61,7 @@ const leading =
   'left top width height color font-family font-size font-weight font-style text-decoration text-align border border-radius'.split(' ');
 const needless = new Set(['box-shadow: none', 'background: none', 'letter-spacing: 0px', 'padding: 0px']);
 
-/** One CSS rule for the component, a declaration in each line: what its aspects draw it with. What its user has written follows by itself. */
+/** The CSS rule for a component, with a declaration in each line: what its aspects draw it with, and then what its user has written. */
 export function getCSSCode(component: QZ_Component): string {
   const { NAME, x, y, width, height, angle } = component;
   const isTable = NAME === 'QZ_AdvancedDataGrid';

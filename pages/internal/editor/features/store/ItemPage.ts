@@ -13,7 +13,7 @@ import { categoryNames, isAdded } from './cards.ts';
 import { PictureViewer } from './PictureViewer.ts';
 import type { StoreView } from './StoreView.ts';
 
-/** One item of the store: its picture, what is known of it, and for staff its form. */
+/** The page of a store item: its picture, its details, and for staff its form. */
 export class ItemPage {
   private readonly viewer;
   private form: { values: Pick<QZ_StoreTemplate, 'id' | 'name' | 'type' | 'approved' | 'featured'>; picture: PictureChoice } | undefined;

@@ -21,7 +21,7 @@ export const store: Feature = {
   },
 };
 
-/** Its power-ups, which boards have too. */
+/** The store of power-ups, which boards have too. */
 export const powerupStore: Feature = {
   controller: new Lazy('powerupStoreController', async () => (await import('./powerups/PowerupStoreController.ts')).PowerupStoreController),
 };

@@ -8,7 +8,7 @@ export interface UsedPicture {
   readonly url: string;
 }
 
-/** What a page uses; colours and fonts with the most frequent first. */
+/** The colours, fonts and icons that a page uses; colours and fonts with the most frequent first. */
 export interface StyleGuideData {
   readonly colors: readonly { readonly hex: string; readonly count: number }[];
   readonly fonts: readonly { readonly fontType: string; readonly count: number }[];
@@ -48,14 +48,14 @@ function shownOf(name: string, values: Values): unknown[] {
 
 const showsNoText = ({ text, showAltText }: Values) => text === '' || showAltText === false;
 
-/** Nothing for a colour that is see-through or not written in hexadecimal. */
+/** A colour as the style guide lists it; undefined for one that is transparent or not written in hexadecimal. */
 export function toGuideColor(value: unknown): string | undefined {
   const text = String(value).trim().toUpperCase();
   const hex = text.length === 4 ? text.replace(/[^#]/g, '$&$&') : text;
   return /^#[0-9A-F]{6}$/.test(hex) ? hex : undefined;
 }
 
-/** Empty for a component that shows no letters. */
+/** The font of a component; empty for one that shows no letters. */
 export function fontOf(component: QZ_Component): string {
   const { fontType = '', isGoogleFontUsed } = component as FontChoice;
   if (showsNoText(component.e2xml.settings.properties)) return '';

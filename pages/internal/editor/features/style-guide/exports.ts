@@ -12,7 +12,7 @@ const systemFonts = new Map(
   Object.entries({ 'ui-sans-serif': 'System UI Sans', 'ui-serif': 'System UI Serif', 'ui-monospace': 'System UI Mono' }),
 );
 
-/** As a prompt for a coding tool has it. */
+/** The style guide as Markdown, as a prompt for a coding tool has it. */
 export function asMarkdown({ colors, fonts, icons }: StyleGuideData): string {
   const section = (heading: string, lines: readonly string[]) =>
     lines.length > 0 ? [`### ${heading}`, ...lines.map((line) => `- ${line}`), ''] : [];

@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-/** Lies over the selected table, with a handle for each row and column. The table stays open until something else is selected. */
+/** The editor over a selected table, with a handle for each row and column. The table stays open until something else is selected. */
 export class QZ_AdvancedGridEditor {
   table: Table | undefined;
   writing: CellWriting | undefined;

@@ -8,7 +8,7 @@ import { addActivity } from '../record-activity.ts';
 import type { QZ_WorkflowController } from './QZ_WorkflowController.ts';
 import { DEFCOLORS, QZ_WorkflowBoard, QZ_WorkflowItem, unassigned } from './records.ts';
 
-/** What a co-editor tells of a change that the service has stored. */
+/** A message from a co-editor about a change that the service has stored. */
 export interface BoardMessage {
   cmd: string;
   boardid: string;

@@ -8,7 +8,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { Columns } from './Columns.ts';
 import { type BoardMessage, QZ_WorkflowBoardController } from './QZ_WorkflowBoardController.ts';
 
-/** What shows the workflow. */
+/** The view that shows the workflow. */
 export interface WorkflowHost {
   redraw(): void;
   open(page: QZ_Page): unknown;

@@ -11,7 +11,7 @@ export interface Wanted extends PlannedItem, Material {
   readonly answer?: Envelope | undefined;
 }
 
-/** Has the service write one thing. Answers what `showResults` brings onto a page. */
+/** Has the service write the content for one wish. Answers what `showResults` brings onto a page. */
 export async function askFor(
   { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures, answer: written }: Wanted,
   signal: AbortSignal,

@@ -11,7 +11,7 @@ import { editByAI } from '../own-edits.ts';
 
 export const [gap, margin] = [48, 40];
 
-/** What was made for one wish: mostly a single component or group. */
+/** The result of one wish: mostly a single component or group. */
 export type Piece = readonly Owner[];
 
 export const boxOf = (piece: Piece) => boxAround(piece.map(outerBox));

@@ -20,7 +20,7 @@ export interface LinePage {
   readonly hasMore: boolean;
 }
 
-/** Some of many lines, from the line `offset` on. */
+/** One page of many lines, from the line `offset` on. */
 export function sliceLines(all: readonly string[], options: { readonly offset?: unknown; readonly limit?: unknown } = {}): LinePage {
   const offset = wholeFrom(1, options.offset) ?? 1;
   const limit = wholeFrom(0, options.limit) ?? 200;
@@ -34,7 +34,7 @@ export const cut = (text = '', longest = longestLine): string => (text.length > 
 
 const known = new WeakMap<QZ_Component, { readonly source: string; readonly lines: readonly string[] }>();
 
-/** What a component says. Of one that holds a document, each thing in it has a line of its own. */
+/** The lines of a component's text. In a document, each part has a line of its own. */
 export function linesOf(component: QZ_Component): readonly string[] {
   // Large documents are read once. What else a component says may lie in several properties.
   const { data: source } = component as { data?: unknown };

@@ -27,7 +27,7 @@ interface Entry {
   readonly kids: readonly QZ_Component[];
 }
 
-/** How a page is ordered, as one sees it: its sections with their headings, what is joined, and what lies close together. */
+/** The structure of a page as one sees it: its sections with their headings, what is joined, and what lies close together. */
 export function boardStructure(page: QZ_Page, scan: Scan) {
   const { comps, parentOf } = scan;
   const kids = comps.filter(({ CONNECTOR }) => !CONNECTOR);

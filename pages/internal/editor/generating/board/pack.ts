@@ -7,7 +7,7 @@ export interface Packed extends Size {
   readonly places: readonly Point[];
 }
 
-/** One beside the other, or below it; a block is about as wide as it is high. */
+/** The arrangement of packed items: in a row, a column, or a block that is about as wide as it is high. */
 export type Form = 'row' | 'column' | 'block';
 
 /** Lays boxes out in rows, the first at 0,0. */

@@ -6,7 +6,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { cut, textOf } from './lines.ts';
 
-/** What agents see of a page. */
+/** A page as agents see it. */
 export interface Scan {
   /** Those that show, bottom first. */
   readonly comps: readonly QZ_Component[];
@@ -54,7 +54,7 @@ const contains = (outer: Box, inner: Box) =>
 /** A frame for a screen or a poster: what lies in it is one picture. */
 export const isDesign = (section: QZ_Component): boolean => Boolean(Reflect.get(section, 'designWidth'));
 
-/** Whether a component is of the kind that an agent names; nothing where it names none. */
+/** A test for components of the kind that an agent names; undefined where it names none. */
 export function makeTypeMatch(componentType: unknown): ((component: QZ_Component) => boolean) | undefined {
   const wanted = normalised(componentType);
   if (!wanted) return undefined;
@@ -95,6 +95,6 @@ export const recordOf = (component: QZ_Component, { parentOf }: Scan) => {
   };
 };
 
-/** What a component is called in a sentence: its title, or the beginning of its words, or its kind. */
+/** The name of a component in a sentence: its title, or the beginning of its words, or its kind. */
 export const nameIn = (component: QZ_Component): string =>
   cut((displayTitleOf(component) || textOf(component)).replace(/\s+/g, ' ').trim(), 80) || kindTitleOf(component);

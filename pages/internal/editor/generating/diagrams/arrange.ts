@@ -152,7 +152,7 @@ function endAt(point: Point, spot: string, box: Box = { ...point, width: 0, heig
   return { point, axis: isLevel ? 'x' : 'y', way: /left|top/.test(spot) ? -1 : 1, box };
 }
 
-/** Whether a route of right angles has a line in a box. */
+/** Whether a route of right angles runs through a box. */
 export const runsThrough = (points: readonly Readonly<Point>[], { x, y, width, height }: Box) =>
   points.slice(1).some((end, index) => {
     const start = points[index] as Point;
@@ -184,7 +184,7 @@ export function spotOn(box: Box | undefined, { x, y }: Readonly<Point>): string 
   return Number.isFinite(percent) && Math.abs(percent - 50) > 1 ? `${side}_${percent}%` : side;
 }
 
-/** How far along a route of right angles it comes nearest to a point, from 0.05 to 0.95. */
+/** The position along a route of right angles that is nearest to a point, from 0.05 to 0.95. */
 export function fractionAlong(points: readonly Readonly<Point>[], { x, y }: Readonly<Point>): number {
   let [whole, best] = [0, { away: Number.POSITIVE_INFINITY, length: 0 }];
   for (const [index, end] of points.slice(1).entries()) {

@@ -20,7 +20,7 @@ import { mergeDiagrams } from './merge.ts';
 import { placesGiven } from './places-given.ts';
 import { drawSequence } from './sequence.ts';
 
-/** What a frame holds already, by the keys that the diagram has for it. */
+/** The components that a frame holds already, by the keys that the diagram has for them. */
 export type Known = ReadonlyMap<string, QZ_Component>;
 
 /** Draws a diagram into the frame that asked for it, or into a new one. What the frame held of it before stays the same components. */

@@ -6,7 +6,7 @@ import { inkOn } from '#contract/powerups/design.ts';
 import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
 import { measureText } from './measure.ts';
 
-/** What stands for a node: a component without its place. */
+/** The look of a node: a component without its place. */
 export interface Look {
   readonly t: string;
   readonly w: number;
@@ -23,7 +23,7 @@ const captionWrap = 2.5;
 
 const filledWith = (color: string) => ({ ccd: JSON.stringify({ '#ffffff': color, '#1f2925': '#5B6B64' }) });
 
-/** Its words stay readable. */
+/** The fill of a diagram's step, with a font colour that stays readable on it. */
 export const fillOfStep = (color: string) => ({ ...filledWith(color), fontColor: inkOn(color) });
 
 /** A question, a beginning or an end has a shape of its own. */

@@ -2,7 +2,7 @@ import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fon
 
 let ruler: OffscreenCanvasRenderingContext2D | undefined;
 
-/** How much room a text takes when it is broken to this width; words stay whole. */
+/** The room that a text takes when it is broken to this width; words stay whole. */
 export function measureText(
   text: string,
   fontSize: number,

@@ -1,7 +1,9 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
 import { isSame } from '../../model/values.ts';
 
-/** Lets a changed diagram have what people have done to the one `before` while the AI was at work. What the AI has changed itself stands. */
+/**
+ * Merges a changed diagram with what people have done to the one `before` while the AI was at work. What the AI has changed itself stands.
+ */
 export function mergeDiagrams(before: Diagram, changed: Diagram, present: Diagram): Diagram {
   const [old, now] = [before, present].map(({ nodeDataArray }) => new Map(nodeDataArray.map((node) => [node.key, node])));
   const nodes = changed.nodeDataArray.flatMap((node): DiagramNode[] => {

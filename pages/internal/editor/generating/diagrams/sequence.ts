@@ -8,7 +8,10 @@ const headHeight = 48;
 const rowHeight = 52;
 const lineWidth = 10;
 
-/** Who takes part stands in columns, each above a lifeline; the messages run between these, one below the other. */
+/**
+ * Draws a sequence diagram: the participants stand in columns, each above a lifeline, and the messages run between these, one below the
+ * other.
+ */
 export function drawSequence({ nodeDataArray: people, linkDataArray: messages }: Diagram): CompactComponent[] {
   const columnOf = (key: string) => people.findIndex((person) => person.key === key);
   /** Their texts need room between this column and the one before it. */

@@ -20,7 +20,7 @@ interface Rendered {
   readonly height: number;
 }
 
-/** Without the title above the component. */
+/** Puts a rendered picture beside its component, not counting the title above that. */
 export async function putBeside(
   editor: EditorController,
   component: Renderable,

@@ -11,7 +11,7 @@ const splitting = new Set<string>();
 /** In board units: room for the tools of what is made. */
 const narrowest = 320;
 
-/** One split of each picture at a time. The user goes on working meanwhile. */
+/** Splits a picture into its parts, only once at a time for each. The user can work meanwhile. */
 export async function splitPicture(room: RoomController, picture: QZ_ImageComp, kind: 'design' | 'video'): Promise<void> {
   const { editor } = room;
   const { eid, imageID, onPage: before } = picture;

@@ -26,7 +26,10 @@ export function chartComponent(object: PaintObject): string | undefined {
   return (isChartComponent || 'canvas' in container) && Object.hasOwn(kinds, kind) ? kinds[kind] : undefined;
 }
 
-/** Its data, as the text of that component. The forms part cells by commas, so those within a cell become references. */
+/**
+ * The data of a captured chart, as the text of that component. Its forms separate cells by commas, so commas within a cell become
+ * references.
+ */
 export function chartText(object: PaintObject): string {
   try {
     return textOf(object);

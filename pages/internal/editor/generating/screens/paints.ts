@@ -7,7 +7,7 @@ export function intToHexColor(color: number): string {
   return `#${rest}${alpha < 255 ? alpha.toString(16).padStart(2, '0') : ''}`;
 }
 
-/** What CSS calls a colour, as hexadecimal digits; white when it is none. */
+/** Converts a CSS colour into hexadecimal digits; white when it is none. */
 export function RGBToHex(color: string): string {
   if (color.startsWith('#')) return color;
   const [, ...parts] = /^rgba?\((\d+), (\d+), (\d+)(?:, ([\d.]+))?\)$/.exec(color) ?? [];

@@ -63,7 +63,7 @@ export function reusePictures(components: readonly CompactComponent[], reference
 /** What hardly lies beyond its box is not cut off, in percent. */
 const unseen = 2;
 
-/** Lets a picture whose size is known fill its box. */
+/** Crops a picture whose size is known so that it fills its box. */
 export function withCover(component: CompactComponent): CompactComponent {
   const { t, w: width, h: height, cr, oes } = component;
   const natural = oes as { width: number; height: number } | undefined;

@@ -9,7 +9,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { editByAI } from '../own-edits.ts';
 
-/** Gives a page that holds nothing but one screen the size of that, which goes into its corner. */
+/** Fits a page that holds nothing but one screen to that, which goes into its corner. */
 export function fitToScreen(editor: EditorController, page: QZ_Page): void {
   const components = page.childComponents.data;
   const { x, y, width, height } = boxAround(components.map(outerBox));

@@ -5,7 +5,7 @@ import { heldSize, isSame, toFormOf } from '../values.ts';
 import { outerText, writeAttributes } from './markup.ts';
 import { readProperty } from './property-element.ts';
 
-/** What a stored component held that the model does not understand. It is written back as it came. */
+/** The parts of a stored component that the model does not understand. They are written back as they came. */
 export interface Unread {
   attributes: string;
   /** Elements among the properties, and beside `settings`. */
@@ -36,7 +36,7 @@ const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** Stored as attributes, not among the properties. */
 const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
 
-/** Gives the component what the element holds, and returns what is left over. */
+/** Reads a component from its element, and returns what the model does not understand. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
   const unread: Unread = { attributes: '', settings: '', elements: '', properties: new Map() };
   const { properties } = component.e2xml.settings;
@@ -118,7 +118,7 @@ function writeQuickly(defaults: object, name: string, value: unknown): string {
   return firstText || writeProperty(name, value);
 }
 
-/** How the properties of a kind are stored with their first values, which most have. */
+/** The stored texts of a kind's first values, which most properties have. */
 export function firstTextsOf(defaults: object): ReadonlyMap<string, string> {
   const known = firstTexts.get(defaults);
   if (known) return known;

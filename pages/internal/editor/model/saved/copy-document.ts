@@ -26,7 +26,7 @@ export const withoutHistory = (library: string): string => library.replace(/^(<l
 export const withHistory = (library: string, history: SymbolHistory): string =>
   withoutHistory(library).replace(/^<library[^>]*/, (start) => `${start}${writeAttributes({ history: JSON.stringify(history) })}`);
 
-/** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
+/** Reads a text that this editor or the whiteboard has copied or saved; null for any other text. */
 export async function readCopy(text: string): Promise<Copy | null> {
   if (!/^\s*<(?:latticocopy|mindcovecopy|library)[\s>]/.test(text)) return null;
   const root = parseMarkup(text);
@@ -35,7 +35,10 @@ export async function readCopy(text: string): Promise<Copy | null> {
   return new Copy(root);
 }
 
-/** Whether components show pictures or uploaded fonts, or run applications, which another project may lack. A text of a local file has only their names. */
+/**
+ * Whether a text needs assets that another project may lack: pictures, uploaded fonts or applications. In a local file only their names are
+ * stored.
+ */
 export const needsAssets = (text: string): boolean =>
   /name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|(?:image|video|audio|src|url)\\?&quot;:\\?&quot;[\w-]+(?:\.\w+)?\\?&quot;|\]\([\w-]+(?:\.\w+)?\)|name="fontType"[^>]*>[^<]+\.\w+</.test(
     text,

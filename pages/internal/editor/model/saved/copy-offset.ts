@@ -1,6 +1,6 @@
 import type { QZ_Component } from '../QZ_Component.ts';
 
-/** Between a component and its selection frame, on each side. */
+/** The margin between a component and its selection frame, on each side. */
 export const frameMargin = 5;
 
 /** A copy records the place where a paste puts it, so that it does not cover what it was made of. */

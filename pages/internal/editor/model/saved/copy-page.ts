@@ -1,7 +1,7 @@
 import type { QZ_Page } from '../QZ_Page.ts';
 import { readCopy, writeCopy } from './copy-document.ts';
 
-/** Resolves to a function that gives a page all components and groups of `source`, under new ids. */
+/** Copies the content of a page. Resolves to a function that gives another page all its components and groups, under new ids. */
 export async function contentOf(source: QZ_Page): Promise<(page: QZ_Page) => void> {
   const { groups } = source.groupManager;
   const primary = groups.findIndex((group) => group.primary);
@@ -12,7 +12,7 @@ export async function contentOf(source: QZ_Page): Promise<(page: QZ_Page) => voi
   };
 }
 
-/** Its own size and background. */
+/** The size and background of a page, as its copy takes them. */
 export function lookOf({
   width,
   height,

@@ -16,7 +16,7 @@ export function readGroup(element: Element, manager: QZ_GroupManager): boolean {
   return true;
 }
 
-/** With `noparent` it lies in no group, as the outermost groups of a copy do. */
+/** Writes the element of a group. With `noparent` it is written as an outermost one, as in a copy. */
 export function writeGroup(group: QZ_Group, noparent = false): string {
   const { GROUPID, groupname, primary, interactJson, HIDE, locked, symbolid, size, parent, unread } = group;
   const start = writeAttributes({ id: GROUPID, ...(groupname && { name: groupname }), ...(primary && { primary }) });

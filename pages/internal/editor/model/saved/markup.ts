@@ -29,7 +29,7 @@ export function writeAttributes(attributes: object): string {
     .join('');
 }
 
-/** By names in lower case: texts that were once parsed as HTML have lost their capitals. */
+/** The attributes of an element by their lower-case names: texts that were once parsed as HTML have lost their capitals. */
 export function attributesOf(element: Element): Partial<Record<string, string>> {
   return Object.fromEntries([...element.attributes].map(({ name, value }) => [name.toLowerCase(), value]));
 }

@@ -19,7 +19,7 @@ export function renewIds(component: QZ_Component, ids: NewIds): void {
   component.renewOwnIds?.();
 }
 
-/** Where a copied item refers to another one, as a connector does, its copy refers to the copy of that. */
+/** Renews the references in a copied item, such as those of a connector: they lead to the copies of what the original refers to. */
 export function renewReferences(item: Owner, ids: NewIds): void {
   const { e2xml } = item;
   for (const [name, value] of Object.entries(e2xml.settings.properties)) {

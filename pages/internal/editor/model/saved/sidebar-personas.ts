@@ -32,10 +32,10 @@ const fields = [
   'fontSize',
 ] as const;
 
-/** All texts, as they are saved. */
+/** A saved persona of the sidebar, in which all fields are texts. */
 export type SidebarRecord = { readonly cid: string } & { readonly [Field in (typeof fields)[number]]?: string };
 
-/** One without a `cid` is nobody's. */
+/** Reads the personas of the sidebar. One without a `cid` is left out. */
 export function readSidebarPersonas(xml = ''): SidebarRecord[] {
   return [...parseMarkup(xml).querySelectorAll('cb')].flatMap((element) => {
     const saved = attributesOf(element);
@@ -44,7 +44,7 @@ export function readSidebarPersonas(xml = ''): SidebarRecord[] {
   });
 }
 
-/** Empty without any. */
+/** Writes the personas of the sidebar; empty without any. */
 export function writeSidebarPersonas(records: readonly SidebarRecord[]): string {
   if (records.length === 0) return '';
   const written = records.map(

@@ -13,11 +13,11 @@ import { backBetween, goBack } from './way-back.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 
-/** Whether the property is a text that several people may change at once: one of words, or of JSON that the kind lists in `mergedTexts`. */
+/** Whether a property is a text that several people can change at once: one of words, or of JSON that the kind lists in `mergedTexts`. */
 export const isMerged = (owner: Owner, name: string): boolean =>
   isWords(owner, name) || ('mergedTexts' in owner && owner.mergedTexts?.includes(name) === true);
 
-/** Whether the property has a merger of its own: what people write, such as the text, the title or the name of a component. */
+/** Whether a property holds words, which have a merger of their own: the text, the title or the name of a component. */
 export const isWords = (owner: Owner, name: string): boolean =>
   'NAME' in owner &&
   (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText, owner.versionedText].includes(name));
@@ -101,7 +101,7 @@ export function withAct(change: Change<'propSingle'>, before: string, act: Act):
 
 export const actOf = (change: Change): Act | undefined => (change.type === 'propSingle' ? change.act : undefined);
 
-/** What a change makes of the present value of its property. Of an act the whole text is never believed: anybody may send one. */
+/** The value of a property after a change. Of an act the whole text is never believed: anybody may send one. */
 export function valueAfter(component: QZ_Component, change: PropertyChange, value: unknown): unknown {
   bases.set(change, value);
   const act = actOf(change);
@@ -133,7 +133,7 @@ const recent: { readonly text: string; readonly value: unknown }[] = [];
 /** Power-ups keep their documents URI-encoded. */
 const isEncoded = (text: string) => text.startsWith('%');
 
-/** Nothing for what is no JSON. */
+/** Parses JSON and remembers it for the next time; undefined for what is no JSON. */
 export function readJSON(text: unknown): unknown {
   if (typeof text !== 'string') return undefined;
   const known = recent.find((each) => each.text === text);
@@ -147,7 +147,7 @@ export function readJSON(text: unknown): unknown {
   }
 }
 
-/** Whoever has a quicker way to the text hands it in. */
+/** Writes a value as JSON, or takes the text that the caller has already, and remembers it for the next reading. */
 export function writeJSON(value: unknown, text = JSON.stringify(value)): string {
   recent.unshift({ text, value });
   recent.splice(4);

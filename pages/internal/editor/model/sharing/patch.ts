@@ -27,7 +27,7 @@ type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: st
 /** An undo takes away what stood under `key`, as far as others have not written in it since. */
 type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: readonly string[] };
 
-/** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
+/** A change to a JSON value by one person. It can also be applied to a value in which others have changed something else meanwhile. */
 export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
 /**

@@ -1,6 +1,6 @@
 import { isSame } from '../values.ts';
 
-/** What a part of a text or a list was before: there stood `before` where now `length` letters or items begin at `start`. */
+/** The way back to a former text or list: `before` stood where now `length` letters or items begin at `start`. */
 export type Back = readonly [start: number, length: number, before: string | readonly unknown[]];
 
 /** Keys of a document under which people write, and not a colour, an id or the name of a choice. */
@@ -9,7 +9,7 @@ const ofWords =
 
 export const holdsWords = (key: string): boolean => ofWords.test(key);
 
-/** How to come from a new text or list to the old one; nothing for other values, which cannot be merged. */
+/** Finds the way back from a new text or list to the old one; undefined for other values, which cannot be merged. */
 export function wayBack(before: unknown, after: unknown, key: string): Back | undefined {
   const areWords = typeof before === 'string' && typeof after === 'string' && holdsWords(key);
   return areWords || (Array.isArray(before) && Array.isArray(after)) ? backBetween(before, after) : undefined;

@@ -1,6 +1,6 @@
 import type { Owner } from '../PropertyStore.ts';
 
-/** One entry of a page's undo or redo stack. Each kind of edit has a class of its own that implements this. */
+/** An entry of a page's undo or redo stack. Each kind of edit implements it in a class of its own. */
 export interface QZ_UndoDAO {
   /** The component or the group that the entry is about, when it is about one. */
   readonly obj?: Owner;

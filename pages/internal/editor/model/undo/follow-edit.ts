@@ -19,7 +19,7 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
   for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
 }
 
-/** What was undone may leave a component with more than it held then, as others have added to it since. */
+/** Updates components after an undo: they may hold more than at that time, as others have added to them since. */
 export function followReplay(entries: readonly QZ_UndoDAO[]): void {
   const isOfPlace = (entry: QZ_UndoDAO) => entry instanceof QZ_PropUndo && entry.name === 'ecoordinates';
   const changed = new Set(entries.flatMap((entry) => (entry.obj && !isGroup(entry.obj) && !isOfPlace(entry) ? entry.obj : [])));

@@ -8,7 +8,7 @@ export function leaveInUse(reason: string): void {
   display_ActionIndicator(reason);
 }
 
-/** Whether that has happened since this was last asked. */
+/** Whether an undo has left something that is in use since this was last asked. */
 export function hasLeftInUse(): boolean {
   const wasLeft = isLeft;
   isLeft = false;

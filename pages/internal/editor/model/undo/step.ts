@@ -74,7 +74,7 @@ export function valueBelowPreview(obj: Owner, name: string): unknown {
   return previewed.find((entry) => entry.obj === obj && entry.name === name)?.val ?? obj.e2xml.settings.properties[name];
 }
 
-/** Whether an edit of this window is under way, or a replay. What comes from others is none. */
+/** Whether an edit of this window, or a replay, is under way. Edits by others do not count. */
 export const isStepUnderWay = (): boolean => step !== null;
 
 /** Adds an entry to the step under way, if there is one. */

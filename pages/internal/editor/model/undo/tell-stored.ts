@@ -4,7 +4,7 @@ import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
-/** What somebody has typed is in the project once a step has it. */
+/** Tells the keeper of typed words which of them a step has stored in the project. */
 export function tellStored(step: QZ_UndoDAO): void {
   if (isAnythingKept()) wasStored(textsOf(step));
 }

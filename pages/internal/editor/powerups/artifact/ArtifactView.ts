@@ -15,7 +15,7 @@ import { ToolDesk } from './ToolDesk.ts';
 import { VideoLayer } from './VideoLayer.ts';
 import { webglAvailable } from './webgl.ts';
 
-/** Who has the application: the tile on the board. The view asks it for all that it needs. */
+/** The tile on the board that has the application. The view asks it for all that it needs. */
 export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> {
   /** The stored record. */
   readonly data: string;

@@ -1,4 +1,4 @@
-/** Allows so much in a span of time, which begins anew with the first that comes after it. */
+/** A limit on how much may happen in a span of time, which begins anew with the first that comes after it. */
 export class Budget {
   private since = Number.NEGATIVE_INFINITY;
   private count = 0;

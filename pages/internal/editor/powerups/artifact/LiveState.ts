@@ -13,11 +13,11 @@ import {
   type Versions,
 } from '#contract/powerups/artifact/state.ts';
 
-/** In letters of its JSON. */
+/** The longest state that the people who use an application may share, in letters of its JSON. */
 export const MAX_STATE_BYTES = 400_000;
 /** The least time between two messages to the others, in milliseconds. */
 export const LIVE_GAP_MS = 60;
-/** After a live write by hand the state is stored so much later. */
+/** How long after a live write by hand the state is stored, in milliseconds. */
 export const LIVE_SAVE_MS = 3000;
 /** A burst of writes is one undo step. */
 const burst = 300;

@@ -15,7 +15,7 @@ export async function withContents<Value>(told: Value): Promise<Value> {
   return exchange(told, (address) => contents.get(address) ?? address);
 }
 
-/** What such an application says, with the pictures that it was given by their ids again. */
+/** What an application of the library says, with the ids of its pictures in place of their contents. */
 export const withReferences = <Value>(said: Value): Value =>
   exchange(said, (address) => {
     const [, id] = /^data:[^,]{0,100};qzlib=([^;,]+);base64,/.exec(address) ?? [];

@@ -38,7 +38,7 @@ export function videoRect(rect: unknown, page: { readonly w: number; readonly h:
   return { x: left, y: top, w: numberIn(w, 0, page.w - left), h: numberIn(h, 0, page.h - top) };
 }
 
-/** Lays an element there. What is hardly there is hidden. */
+/** Lays an element over an area, and hides it where the area is hardly there. */
 export function placeAt({ style }: HTMLElement, { x, y, w, h }: Area): void {
   Object.assign(style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px`, display: w < 2 || h < 2 ? 'none' : '' });
 }

@@ -24,7 +24,7 @@ export function tend(tended: Tended): void {
     );
 }
 
-/** Closes it at once. */
+/** Closes a frame at once. */
 export function forget(tended: Tended): void {
   clearTimeout(closing.get(tended));
   closing.delete(tended);

@@ -1,6 +1,6 @@
 let isAvailable: boolean | undefined;
 
-/** Whether one can draw in space here. A failure is asked again, since the user may have changed that. */
+/** Whether WebGL works here. After a failure it is tried again, since the user may have changed that. */
 export function webglAvailable(): boolean {
   isAvailable ||= probe();
   return isAvailable;

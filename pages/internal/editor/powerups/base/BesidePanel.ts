@@ -6,7 +6,7 @@ import { type Drawn, type Follower, followers } from '#editor/model/render-queue
 /** Between the panel and what it is about, and between it and the edges of the window, in pixels. */
 const [gap, edge] = [12, 8];
 
-/** Right of the thing, or left of it where the window ends. */
+/** The place of a panel: right of the thing that it is about, or left of it where the window ends. */
 export function placeBeside(thing: DOMRect, size: { width: number; height: number }, room: { width: number; height: number }) {
   const right = thing.right + gap;
   const left = right + size.width > room.width - edge ? thing.left - size.width - gap : right;

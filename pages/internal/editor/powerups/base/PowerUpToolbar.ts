@@ -45,7 +45,7 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
   }
 }
 
-/** Asks besides whether what the AI writes shall have pictures. */
+/** A toolbar that also asks whether what the AI writes shall have pictures. */
 export class IllustratedToolbar<C extends Controlled> extends PowerUpToolbar<C> {
   protected override promptOptions(): unknown {
     return this.canIllustrate ? this.imagesToggle() : '';
@@ -56,7 +56,7 @@ export class IllustratedToolbar<C extends Controlled> extends PowerUpToolbar<C> 
   }
 }
 
-/** The full panel has the same. */
+/** The full panel, with the same controls as the toolbar. */
 export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
   override get content(): unknown[] {
     const [first, other] = this.components;
@@ -121,7 +121,7 @@ export function documentProperty<C extends Controlled, Value>(
   };
 }
 
-/** It is kept as "#rrggbb". */
+/** A property for a colour without opacity, which is kept as "#rrggbb". */
 export const opaqueColor = (property: Property<string>): ColorProperty => {
   const { write, preview } = property;
   const plain = (color: string) => color.slice(0, 7).toLowerCase();

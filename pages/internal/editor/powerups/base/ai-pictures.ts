@@ -15,7 +15,7 @@ export interface Illustrated extends Renderable {
   fillImages(prompt?: string): boolean;
 }
 
-/** Has its empty places filled, while the user goes on working. A file of this machine has no service that could draw. */
+/** Lets the AI fill the empty places of a drawing while the user goes on working. A local file has no service that could draw. */
 export function askForPictures(drawing: Illustrated, prompt: string, told: object): boolean {
   const { rtc, FILEMODE } = qz_main;
   if (FILEMODE || !rtc || jobs.has(drawing) || drawing.isReadonly || !requireAI(false)) return false;

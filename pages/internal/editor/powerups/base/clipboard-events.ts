@@ -1,6 +1,6 @@
 import { focusedElement } from '#common/utils/focus.ts';
 
-/** While the element has the keys, it hears what is copied, cut and pasted. `take` answers false where that is not for it. */
+/** Listens for copy, cut and paste while the element has the focus. `take` answers false for what is not for the element. */
 export function followClipboard(element: HTMLElement, take: (event: ClipboardEvent) => boolean): void {
   let end = new AbortController();
   // While no text is marked, these events go to the body, whatever has the focus.

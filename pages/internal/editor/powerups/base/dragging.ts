@@ -4,7 +4,7 @@ import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { boxInside, placeInside } from './places.ts';
 
-/** Of a power-up with items that are dragged. */
+/** How the items of a power-up are dragged: within which lists, and by which change they are dropped. */
 export interface Dragging {
   /** The one of the `changes` that takes a `Drop`. */
   readonly change: string;
@@ -21,8 +21,8 @@ const duration = 100;
 const edge = 30;
 
 /**
- * For the `pointerdown` of an item. It follows the pointer, its place shows in the list, and the drop is one change to the document
- * as it is by then. `powerUp.heldId` names it meanwhile.
+ * Drags an item from its `pointerdown` on. It follows the pointer, its place shows in the list, and the drop is one change to the document
+ * as it is by then. `powerUp.heldId` names the item meanwhile.
  */
 export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items, lists, scrolls }: Dragging): void {
   const { editor, ground } = powerUp;

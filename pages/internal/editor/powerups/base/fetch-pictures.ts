@@ -30,7 +30,7 @@ async function fetchPicture(stored: string, purpose: string): Promise<Picture> {
   return { src, width, height };
 }
 
-/** As a file that says what it is. */
+/** Fetches a picture as a file with its type. */
 export const fetchPictureFile = async (address: string, purpose: string): Promise<Blob> => withType(await fetchBlob(address, purpose));
 
 /** Most other hosts hand their pictures only to the service. */

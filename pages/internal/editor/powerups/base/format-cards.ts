@@ -8,7 +8,7 @@ export interface FormatCard {
   readonly icon: IconName;
 }
 
-/** The forms in which a document can leave. */
+/** The cards for the formats in which a document can be exported. */
 export const formatCards = <Card extends FormatCard>(cards: readonly Card[], pick: (card: Card) => unknown): TemplateResult =>
   html`<div class="format-cards">
     ${cards.map((card) => html`<button @click=${() => pick(card)}>${icon(card.icon, 'large')}<b>${card.label}</b><span>${card.hint}</span></button>`)}

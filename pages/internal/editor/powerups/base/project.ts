@@ -16,7 +16,7 @@ export function signedInMember(): Member {
 /** A file of this machine is nobody else's: nothing in it is assigned or talked about. */
 export const hasMembers = (): boolean => !qz_main.FILEMODE;
 
-/** The user first. A visitor does not learn who they are. */
+/** The members of the project, the user first. A visitor does not learn who they are. */
 export function projectMembers(): Member[] {
   if (!hasMembers() || qz_main.PUBLIC) return [];
   const others = (qz_main.rtc?.memberCollection.data ?? [])

@@ -12,7 +12,7 @@ export interface Pull {
   end(isKept: boolean): void;
 }
 
-/** For a `pointerdown`: follows the pointer until its release, whatever the zoom and the angle. A click stays a click. */
+/** Follows the pointer from a `pointerdown` until its release, whatever the zoom and the angle. A click stays a click. */
 export function pull(powerUp: PowerUp, press: PointerEvent, start: () => Pull, isDrag?: (dx: number, dy: number) => boolean): void {
   if (press.button !== 0 || powerUp.isReadonly) return;
   const from = placeInside(powerUp, press);

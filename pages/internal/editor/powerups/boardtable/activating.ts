@@ -37,7 +37,7 @@ export function addSticky(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell): 
   if (noteId) table.write({ noteId, isAdded: true });
 }
 
-/** What can be done to the row, or with its field selected to that. */
+/** Opens the menu of the selected row, or that of the field where a field is selected. */
 export function openCellMenu(table: QZ_BoardTable_ID, { type, rowId, fieldId }: Selected): void {
   table.endWriting();
   const head = table.ground.querySelector<HTMLElement>(`th[data-field="${CSS.escape(fieldId)}"]`);

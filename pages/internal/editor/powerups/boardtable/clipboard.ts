@@ -7,7 +7,7 @@ import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 export const readGrid = (text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] =>
   parseDelimited(text, delimiter).filter((row) => row.some((cell) => cell.trim()));
 
-/** True where something is selected: then it is for this table. */
+/** Copies, cuts or pastes in the table. True where something is selected: only then is the event for this table. */
 export function takeClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: ClipboardEvent): boolean {
   const { selected } = table;
   if (!selected) return false;
@@ -32,7 +32,7 @@ function textOf(table: QZ_BoardTable_ID): string {
   return tabbed(grid);
 }
 
-/** As spreadsheets take it. */
+/** Writes cells as text with tabs between them, as spreadsheets take it. */
 export const tabbed = (grid: readonly (readonly string[])[]): string =>
   grid.map((row) => row.map((text) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')).join('\n');
 

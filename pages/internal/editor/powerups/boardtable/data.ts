@@ -14,7 +14,7 @@ import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 /** Of an imported file. */
 const mostRows = 500;
 
-/** The first line has the names of the fields. */
+/** Writes the table as text. The first line has the names of the fields. */
 export const writeTable = (grid: Grid): string => grid.map((row) => row.map(escapeCSV).join()).join('\n');
 
 /** A text that another program could take for a formula was written with an apostrophe before it. */
@@ -57,7 +57,7 @@ const semicolons = 'This file has semicolons between its columns. Drop it on the
 
 export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.people))}`;
 
-/** For a spreadsheet, which puts each text into a cell. */
+/** Copies the table for a spreadsheet, which puts each text into a cell. */
 export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(tabbed(gridOf(read, table.people)), 'Copied for spreadsheets');
 

@@ -31,7 +31,7 @@ export function resizeField(table: QZ_BoardTable_ID, press: PointerEvent, grip: 
   pull(table, press, () => ({ cursor: 'col-resize', move, end }));
 }
 
-/** A row or a field takes the place that the pointer is over. */
+/** Drags a row or a field to the place that the pointer is over. */
 export function dragLine(table: QZ_BoardTable_ID, press: PointerEvent, axis: 'row' | 'field', id: string): void {
   const isRow = axis === 'row';
   const selector = isRow ? 'tbody > tr' : 'th[data-field]';

@@ -27,7 +27,7 @@ const styled = (style: 'b' | 'i' | 's', label: string, icon: IconName, key: stri
   run: (table) => table.toggleCellStyle(style),
 });
 
-/** How the words of the selected cell look. */
+/** The commands for how the words of the selected cell look. */
 export const styleCommands = [
   styled('b', 'Bold', 'bold', 'Ctrl+b'),
   styled('i', 'Italic', 'italic', 'Ctrl+i'),
@@ -83,7 +83,7 @@ const ofCells: Keys = {
 
 const searched: readonly string[] = ['select', 'multi', 'person'];
 
-/** The keys of the selected cell. A letter begins a new text. */
+/** Handles the keys of the selected cell. A letter begins a new text. */
 export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
   if (!read || event.isComposing || event.target !== table.ground) return;

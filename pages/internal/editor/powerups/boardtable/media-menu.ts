@@ -5,7 +5,7 @@ import { isOneAddress, mediaItem } from '#contract/powerups/boardtable/values.ts
 import { openMedia, pickMedia } from './media.ts';
 import type { Builder } from './TableMenu.ts';
 
-/** What lies in a cell of pictures, videos and files, and what can be added. */
+/** The menu of a cell with pictures, videos and files: what lies there, and what can be added. */
 export const media: Builder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;

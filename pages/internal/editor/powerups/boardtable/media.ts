@@ -20,10 +20,10 @@ export function mediaThumb({ k, u, yt, th, img }: MediaItem): string {
   return seenThroughService(th || (k === 'image' ? addressNow(u) || u : ''));
 }
 
-/** Where the whole of it opens. */
+/** The address at which the whole of an item opens. */
 export const mediaHref = ({ u, img }: MediaItem): string => (img && pictureAddress(img)) || u;
 
-/** A file of the project's library. */
+/** The item for a file of the project's library. */
 export const itemOf = ({ id, type, name }: Pick<QZ_Image, 'id' | 'type' | 'name'>): MediaItem => ({
   k: type === 'image' || type === 'video' ? type : 'file',
   u: pictureAddress(id),

@@ -32,7 +32,7 @@ const alignNames: Readonly<Record<Align, string>> = { left: 'Left', center: 'Cen
 /** The colours of notes, which cells and rows are filled with too. */
 const paper = Object.fromEntries(noteNames.map((name, index) => [name, noteColors[index] ?? '']));
 
-/** Of a field, from its head. */
+/** The menu of a field, from its head. */
 export const header: Builder = (menu, { fieldId = '' }) => {
   const { table } = menu;
   const field = table.fieldOf({ fieldId });
@@ -101,7 +101,7 @@ export const addField: Builder = (menu, { at, ask = '' }) => {
     ${offersAI() ? [menu.line, menu.entry('Create with AI', { ...askAI, run: () => menu.go(aiField, { at, ask: menu.typed }) })] : nothing}`;
 };
 
-/** Of a row, from its handle. */
+/** The menu of a row, from its handle. */
 export const row: Builder = (menu, context) => {
   const { table } = menu;
   const rows = table.document?.rows ?? [];

@@ -36,7 +36,7 @@ const templates: Readonly<Record<keyof typeof templateNames, Template>> = {
   },
 };
 
-/** Nothing for a name that there is no template of. */
+/** The table of a template; nothing for an unknown name. */
 export function template(name: string): BoardTable | undefined {
   const found = Object.hasOwn(templates, name) ? templates[name as keyof typeof templates] : undefined;
   if (!found) return undefined;

@@ -35,7 +35,7 @@ export function spanProblem({ start, end, allDay }: Span): string {
   return end < (allDay ? startOfDay(start) : start) ? 'The end is before the start.' : '';
 }
 
-/** A start that reaches the end pushes that on. */
+/** The span of an event with another start. A start that reaches the end pushes that on. */
 export function withStart({ end, allDay }: Span, start: Date): Span {
   return { start, end: start >= end ? (allDay ? addDays(start, 1) : addHours(start, 1)) : end, allDay };
 }

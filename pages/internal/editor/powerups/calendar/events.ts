@@ -47,7 +47,7 @@ export function getEventsInRange(events: readonly Dated[], from: Date, to: Date)
   return events.filter(({ start, end }) => start.getTime() <= last && end.getTime() >= first);
 }
 
-/** All-day events come first. One that ends at midnight belongs to the day after, too. */
+/** The events of a day, all-day ones first. One that ends at midnight belongs to the day after, too. */
 export function getEventsForDate(events: readonly Dated[], day: Date): Dated[] {
   return getEventsInRange(events, startOfDay(day), endOfDay(day)).sort((one, other) => Number(other.allDay) - Number(one.allDay));
 }

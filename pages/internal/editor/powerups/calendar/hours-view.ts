@@ -24,7 +24,7 @@ export function renderHours(shown: Shown, days: readonly Date[]): unknown {
   </div>`;
 }
 
-/** A day opens at seven. */
+/** Scrolls a day to seven o'clock, where it opens. */
 export function scrollToMorning(scroller: Element): void {
   scroller.scrollTop = 7 * hourHeight;
 }

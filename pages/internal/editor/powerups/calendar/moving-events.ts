@@ -6,7 +6,7 @@ import { eventColor } from './event-fields.ts';
 import { type Span, spanOf, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
-/** For the `pointerdown` of an event: a label follows the pointer, and the day or hour under it takes the event. */
+/** Drags an event from its `pointerdown` on: a label follows the pointer, and the day or hour under it takes the event. */
 export function dragEvent(calendar: QZ_Calendar_ID, press: PointerEvent, eventId: string): void {
   const from = dayOf(press.currentTarget as Element);
   const pressed = calendar.findItem(eventId)?.item;
@@ -57,7 +57,10 @@ function drop(calendar: QZ_Calendar_ID, eventId: string, from: Date, to: Date, h
   if (+after.start !== +before.start) calendar.change('updateevent', { eventId, event: storedSpan(after) });
 }
 
-/** On a day an event moves by as many days as it was carried. On an hour it begins there, with its minutes and its length. */
+/**
+ * The time of an event that was dropped. On a day it moves by as many days as it was carried; on an hour it begins there, with its minutes
+ * and its length.
+ */
 export function droppedSpan({ start, end, allDay }: Span, from: Date, to: Date, hour?: number): Span {
   const days = differenceInCalendarDays(to, from);
   if (allDay || hour === undefined) return { start: addDays(start, days), end: addDays(end, days), allDay };

@@ -2,7 +2,7 @@ import type { CodeLanguage } from '#contract/powerups/code.ts';
 
 export const canFormat = ({ id }: CodeLanguage): boolean => id === 'json' || id === 'javascript';
 
-/** The same code in a tidy form. What cannot be read stays as it is. */
+/** Formats code. What cannot be read stays as it is. */
 export async function formatCode(text: string, language: CodeLanguage): Promise<string> {
   try {
     if (language.id === 'json') return formatJSON(text);

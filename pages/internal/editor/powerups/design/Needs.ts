@@ -14,7 +14,7 @@ const lacksWorld = (els: Typed) => !worldReady() && els.some(({ type }) => type 
 /** Whether the icons and maps among these can be drawn. */
 export const canDraw = (els: Typed): boolean => !lacksIcons(els) && !lacksWorld(els);
 
-/** Waits for what they are drawn from. Without it others stand in their places. */
+/** Waits for the letters, icons and maps that elements are drawn from. Without it others stand in their places. */
 export const untilDrawn = (els: Typed): Promise<unknown> =>
   Promise.allSettled([lacksIcons(els) && getIcons(), lacksWorld(els) && getWorld()]);
 

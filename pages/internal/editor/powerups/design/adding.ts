@@ -28,13 +28,13 @@ export type TextRole = keyof typeof roles;
 /** What the sizes of texts are shares of: on a tall page they follow its width. */
 const baseOf = ({ w, h }: DesignPage) => Math.min(w, h * 1.4);
 
-/** A page begins with its heading. */
+/** The role of the next text: a page begins with its heading. */
 export function nextRole({ els }: DesignPage): TextRole {
   const texts = els.filter(({ type }) => type === 'text');
   return (['heading', 'subheading'] as const)[texts.length] ?? 'body';
 }
 
-/** In the middle of the page, as wide as its words, or beneath the texts that stand there. */
+/** A new text in the middle of the page, as wide as its words, or beneath the texts that stand there. */
 export function newText(page: DesignPage, role: TextRole): DesignElement {
   const { text, share, weight, lh } = roles[role];
   const size = Math.max(10, Math.round(baseOf(page) * share));
@@ -55,7 +55,7 @@ export function newText(page: DesignPage, role: TextRole): DesignElement {
 
 const boxOf = ({ x, y, w, h }: DesignElement) => ({ x, y, width: w, height: h });
 
-/** What was copied elsewhere. */
+/** A new text with words that were copied elsewhere. */
 export function pastedText(page: DesignPage, words: string): DesignElement {
   const size = Math.max(12, Math.round(baseOf(page) * 0.03));
   const w = Math.round(page.w * 0.6);
@@ -68,7 +68,7 @@ export function pastedText(page: DesignPage, words: string): DesignElement {
 /** In the size of its letters. */
 const widestColumn = 24;
 
-/** In the middle of the page, with columns that are as wide as their longest text. The letters of a large one are smaller. */
+/** A new table in the middle of the page, with columns that are as wide as their longest text. The letters of a large one are smaller. */
 export function pastedTable(page: DesignPage, rows: readonly (readonly string[])[]): DesignElement {
   const count = Math.max(...rows.map(({ length }) => length));
   // Numbers are no names of columns.

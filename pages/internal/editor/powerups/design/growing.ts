@@ -10,12 +10,12 @@ const mostOf = (pageWidth: number) => Math.round(pageWidth * 0.8);
 export const grownWidth = (text: TextElement, pageWidth: number): number =>
   Math.round(Math.min(textWidth(text) + text.size, mostOf(pageWidth)));
 
-/** Its edge or its middle stays, as its lines are aligned. */
+/** The place of a text with another width: its edge or its middle stays, as its lines are aligned. */
 export function widened({ x, w, align }: TextElement, width: number): { x: number; w: number } {
   return { x: Math.round(x - shareBefore(align) * (width - w)), w: width };
 }
 
-/** How its box grows while somebody writes in it, as CSS, and where it lies then; nothing for one with a width of its own. */
+/** How the box of a text grows while somebody writes in it, as CSS, and where it lies then; nothing for one with a width of its own. */
 export function growthOf(element: TextElement, pageWidth: number): { style: string; fieldsOf(text: string): object } | undefined {
   const { w, size, align, curve, list } = element;
   // Its font may have come after its box was measured, so a letter more or less counts for nothing.

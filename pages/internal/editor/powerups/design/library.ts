@@ -19,7 +19,7 @@ const tiles = new Map<string, string>();
 
 const common = ['text-heading', 'text-subheading', 'text-body', 'shape:rect', 'shape:ellipse', 'line-arrow', 'line-connected'];
 
-/** All of these packs can go onto a page, and the colours that it can have. */
+/** The library of a design: all pieces of these packs, and the colours that its page can have. */
 export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryProvider<Design, Payload> => ({
   config: () => ({
     tabs: [

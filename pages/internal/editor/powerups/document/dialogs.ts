@@ -114,7 +114,7 @@ export interface TypedLink {
   readonly isHere: boolean;
 }
 
-/** An empty address takes the link away. */
+/** Asks for the address of a link. An empty one takes the link away. */
 export const askLink = ({ address, isHere }: TypedLink): Promise<TypedLink | undefined> =>
   ask<TypedLink>({
     title: 'Link',

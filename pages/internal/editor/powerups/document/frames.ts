@@ -57,7 +57,9 @@ export const codeFrame = (code: string): HTMLElement =>
     return reply.ok ? reply.text() : '';
   });
 
-/** Another web page. One of the service or the application itself would have the rights of the user there. */
+/**
+ * A frame with another web page. Pages of the service or the application itself are left out: they would have the rights of the user there.
+ */
 export function pageFrame(stored: string, size: Formats): HTMLElement {
   const address = webAddress(stored);
   const type = QZ_EmbedUtils.getEmbedTypeFromURL(stored);

@@ -3,10 +3,13 @@ import type { Formats, Op } from '#contract/powerups/rich-text.ts';
 import { readAnswer } from './read-answer.ts';
 import { toMarkdown, withObjects } from './to-markdown.ts';
 
-/** What a model says in other words. Objects are not its business. */
+/** The words that a model is asked to write anew. Objects are not its business. */
 export const wordsOf = (ops: readonly Op[]): string => toMarkdown(ops).replace(/!\[[^\]]*\]\(#object-\d+\)/g, '');
 
-/** Its answer with the looks and objects of the words before. Markup that it has left out altogether it was not asked to take away. */
+/**
+ * The answer of a model with the looks and objects of the words before. Markup stays that the model was not asked to take away, but has
+ * left out altogether.
+ */
 export function withNewWords(answer: string, before: readonly Op[]): Op[] {
   const [asked, answered] = [wordsOf(before), answer].map((text) => withObjects(readAnswer(text), before)) as [Op[], Op[]];
   const used = new Set(answered.flatMap(({ attributes = {} }) => Object.keys(attributes)));

@@ -5,7 +5,7 @@ import { RichView } from './RichView.ts';
 import { SelectionBar } from './SelectionBar.ts';
 import { selectionTools } from './writing-tools.ts';
 
-/** What one writes a document with. */
+/** Opens the editor in which a document is written. */
 export function openRichView(component: QZ_Document_ID, hears: Hears): RichView {
   const { editor } = component;
   const view = new RichView(

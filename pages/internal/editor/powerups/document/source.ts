@@ -1,9 +1,9 @@
 import { joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { withoutSigns } from '../writing/SharedText.ts';
 
-/** What several people write in: the stored operations as one JSON text. */
+/** The source in which several people write: the stored operations as one JSON text. */
 export const writeSource = (ops: readonly Op[]): string => JSON.stringify(ops);
 export const readSource = (source: string): Op[] => JSON.parse(source || '[]');
 
-/** Without the signs of a caret, which may have stood alone. */
+/** The source without the signs of a caret, which may have stood alone. */
 export const cleanSource = (source: string): string => writeSource(joinOps(readSource(withoutSigns(source))));

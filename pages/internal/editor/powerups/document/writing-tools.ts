@@ -23,7 +23,10 @@ const calloutItems = (component: QZ_Document_ID, present?: string): MenuItem[] =
     ...(present && { checked: type === present }),
   }));
 
-/** While somebody writes: what can be put into the document. Pressing them leaves the focus, and with it the selection, in the text. */
+/**
+ * The tools for somebody who writes: what can be put into the document. Pressing them leaves the focus, and with it the selection, in the
+ * text.
+ */
 export function writingTools(component: QZ_Document_ID): unknown {
   const { inserting, rewriting } = component;
   if (rewriting.isBusy) return [busyLine('Writing'), toolButton('Cancel', 'x', () => rewriting.cancel())];
@@ -43,7 +46,7 @@ export function writingTools(component: QZ_Document_ID): unknown {
   </div>`;
 }
 
-/** What can be done to what is selected; nothing where there is nothing to do. */
+/** The tools for what is selected; nothing where there is nothing to do. */
 export function selectionTools(component: QZ_Document_ID, view: RichView): unknown {
   const { editor } = view;
   const { inserting } = component;

@@ -11,7 +11,7 @@ export interface Extent {
   readonly frame: Readonly<Rect>;
 }
 
-/** It follows from the document and its look alone: all windows find the same. */
+/** Works out the extent of a plan. It follows from the document and its look alone, so that all windows find the same. */
 export function extentOf(plan: FloorPlan, look: Look): Extent {
   const plates = layoutLabels(plan, look);
   const around = widened(bounds(plan, outsideBoxes(plates)));

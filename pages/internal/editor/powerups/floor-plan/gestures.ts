@@ -111,7 +111,7 @@ export function markOf(wall: Wall | undefined): Stage['host'] {
   return { line: wall.axis === 'h' ? { x1: from, y1: pos, x2: to, y2: pos } : { x1: pos, y1: from, x2: pos, y2: to } };
 }
 
-/** Another size for one thing. Rooms keep to the grid and to the edges of others, furniture to the walls. */
+/** Resizes one thing by its side. Rooms keep to the grid and to the edges of others, furniture to the walls. */
 export function pullPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: ScreenPoint, side: Side): Gesture | undefined {
   const [thing] = stage.selection.things;
   if (!thing) return undefined;

@@ -1,7 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type changes, type FloorPlan, fullOf, fullWith, MAX_ITEMS, MAX_ROOMS } from '#contract/powerups/floor-plan.ts';
 
-/** What is added answers its id, or several. */
+/** Whether a plan has refused to add something. What is added answers its id, or several. */
 export const isRefused = (answer: unknown): boolean => answer === '' || (Array.isArray(answer) && answer.length === 0);
 
 const full = { rooms: `Room limit reached (${MAX_ROOMS})`, items: `Item limit reached (${MAX_ITEMS})`, labels: 'Label limit reached' };

@@ -23,7 +23,7 @@ const copy: RenderCopy = {
   ],
 };
 
-/** What the dialog says of a plan. */
+/** The texts of the render dialog for a plan. */
 export const renderCopyOf = (plan: FloorPlan | undefined): RenderCopy => ({
   ...copy,
   missing: plan?.rooms.length ? 'Could not draw the plan' : 'Nothing to render yet',

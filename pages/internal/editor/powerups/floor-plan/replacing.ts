@@ -31,7 +31,7 @@ export function putAndShow(component: QZ_FloorPlan_ID, given: GivenPlan): void {
   component.editor.showBox(component);
 }
 
-/** Only an empty plan takes a template: somebody may have drawn while it was on its way. */
+/** Puts a template into the plan if that is still empty: somebody may have drawn while the template was on its way. */
 export async function putTemplate(component: QZ_FloorPlan_ID, id: string): Promise<void> {
   const given = readGivenPlan(await fetchTemplate(id).catch(() => undefined));
   if (!given) return display_ActionIndicator(`Could not load the ${id} template`, problemTime);

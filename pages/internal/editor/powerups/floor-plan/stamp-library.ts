@@ -10,7 +10,7 @@ export interface Artwork {
   readonly inner: string;
 }
 
-/** Of all that stands in a plan, once it has come or failed. */
+/** Loads the artwork of all that stands in a plan, and resolves once it has come or failed. */
 export async function loadArtwork(plan: FloorPlan): Promise<(key: string) => Artwork | 'missing'> {
   const keys = [...new Set(plan.items.map(({ asset }) => asset))];
   if (keys.some((key) => !stampOf(plan, key))) await loadLibrary();
@@ -54,13 +54,13 @@ export function touchRecent(key: string): void {
   recent.splice(0, recent.length, ...[key, ...recent.filter((other) => other !== key)].slice(0, mostRecent));
 }
 
-/** While nothing was used yet, the first ones of the library. */
+/** The stamps that were used last. While nothing was used yet, these are the first ones of the library. */
 export function recentStamps({ assets }: StampCatalogue): readonly Stamp[] {
   const used = recent.flatMap((key) => assets.find((stamp) => stamp.key === key) ?? []);
   return used.length > 0 ? used : assets.slice(0, 9);
 }
 
-/** By key, name, and the other words for it. */
+/** Searches the stamps by key, name, and the other words for them. */
 export function findStamps({ assets }: StampCatalogue, search: string): readonly Stamp[] {
   const words = search.trim().toLowerCase();
   return assets.filter(({ key, label, aliases = [] }) => [key, label, ...aliases].some((name) => name.toLowerCase().includes(words)));

@@ -12,7 +12,7 @@ import { assigneeAvatar } from '../planning/item-parts.ts';
 import { openMemberPicker } from '../planning/member-picker.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 
-/** Its row in the list. Far from the view that has only the title. */
+/** Draws the row of a task in the list. Far from the viewport that has only the title. */
 export function drawTask(gantt: QZ_GanttChart_ID, task: Task, isNear: boolean): TemplateResult {
   const { id, title } = task;
   const cells = isNear ? [dateCell(gantt, task, 'startDate'), dateCell(gantt, task, 'endDate'), peopleCell(gantt, task)] : nothing;

@@ -159,7 +159,7 @@ function drawFaces(map: QZ_CustomerJourney_ID, section: Section, { id: stageId }
   return repeat(graphs, ({ id }) => id, face);
 }
 
-/** In the colour of the text around it; a picture with colours of its own keeps them. */
+/** Draws an icon in the colour of the text around it. A picture with colours of its own keeps them. */
 export function drawIcon(map: QZ_CustomerJourney_ID, icon: Icon): TemplateResult {
   const file = map.iconFile(icon);
   const draw = () => {

@@ -23,7 +23,7 @@ export function graphPoints(section: Section, stages: readonly Stage[], width: n
   }));
 }
 
-/** Through all points from left to right. */
+/** The path of a graph through all points from left to right. */
 export function graphPath(points: readonly Point[], line: Section['graphline']): string {
   const segments = points.slice(1).map((end, index) => {
     const start = points[index] as Point;
@@ -33,7 +33,7 @@ export function graphPath(points: readonly Point[], line: Section['graphline']):
   return segments.map((segment, index) => (index === 0 ? segment : segment.replace(/^M\S+ /, ''))).join(' ');
 }
 
-/** Steep between the levels, and level for a short way at both ends. */
+/** A curve that is steep between the levels, and level for a short way at both ends. */
 export function drawCurve(startX: number, startY: number, endX: number, endY: number): string {
   const across = endX - startX;
   const lead = 0.05 * Math.abs(across);

@@ -9,7 +9,7 @@ import { itemFooter } from '../planning/item-footer.ts';
 import { cover, labelMark } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
-/** Drawn again only when something of it has changed: a board may have hundreds. */
+/** Draws a card, and again only when something of it has changed: a board may have hundreds. */
 export function drawCard(kanban: QZ_Kanban_ID, card: Card): unknown {
   const { id, title, description } = card;
   const state = { isPlaying: id === kanban.playingId, isHeld: id === kanban.heldId, isFound: kanban.search.isFound(title, description) };

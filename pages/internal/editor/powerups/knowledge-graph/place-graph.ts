@@ -3,7 +3,7 @@ import type { KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-
 import { boxAround } from '#stage/boxes.ts';
 import type { Ruler } from './Ruler.ts';
 
-/** Kept free between topics. */
+/** The room that is kept free between topics. */
 export const NODE_GAP = 26;
 export const EDGE_LABEL_HEIGHT = 20;
 const [widestLabel, mostLines, widestChip] = [150, 3, 160];

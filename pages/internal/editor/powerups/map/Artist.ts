@@ -26,7 +26,7 @@ let artist: MapLibre | undefined;
 const patience = 40_000;
 let work: Promise<unknown> = Promise.resolve();
 
-/** Rejects where there is no world to draw. A view that nobody waits for any more is left out. */
+/** Draws a map as a picture. Rejects where there is no world to draw; a view that nobody waits for any more is left out. */
 export function drawMap(view: MapView, signal: AbortSignal): Promise<MapPicture> {
   const picture = work.then(() => {
     signal.throwIfAborted();

@@ -52,5 +52,5 @@ export class MapToken {
   }
 }
 
-/** Empty in a local file. */
+/** The id of the open board; empty in a local file. */
 export const boardId = (): string => (qz_main.FILEMODE ? '' : (qz_main.editorController?.projectObj?.id ?? ''));

@@ -27,7 +27,7 @@ export const anchored = directive(
   },
 );
 
-/** After the map has moved. */
+/** Puts all anchored elements in their places after the map has moved. */
 export function placeAnchors(within: Element, camera: Camera): void {
   for (const element of within.querySelectorAll<HTMLElement>('.map-anchor')) place(element, camera);
 }

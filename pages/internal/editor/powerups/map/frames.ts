@@ -10,7 +10,7 @@ export interface MapFrame {
   readonly maxZoom: number;
 }
 
-/** All of it, but for the poles. */
+/** The frame that shows all of the world but the poles. */
 export const world: MapFrame = { bounds: [-180, -58, 180, 76], padding: 12, maxZoom: 22 };
 
 export function boundsOf(points: Iterable<LngLat>): Bounds | undefined {
@@ -32,7 +32,7 @@ export function frameOfMarkers(markers: readonly { readonly coordinates: LngLat 
   return { bounds: [west - around, south - around, east + around, north + around], padding: 56, maxZoom: mapType === 'globe' ? 4.5 : 18 };
 }
 
-/** Without the small pieces of a country that lie far from it. */
+/** The frame around several regions, without the small pieces of a country that lie far from it. */
 export function frameOfRegions(features: readonly RegionFeature[], level: string): MapFrame {
   const bounds = boundsOf(features.flatMap(({ geometry }) => largestRing(geometry)));
   if (!bounds) return world;
@@ -41,7 +41,7 @@ export function frameOfRegions(features: readonly RegionFeature[], level: string
   return { bounds, padding: 48, maxZoom: { state: 6, country: 5 }[level] ?? 4 };
 }
 
-/** All that belongs to a region. */
+/** The frame around all that belongs to a region. */
 export function frameOfRegion(features: readonly RegionFeature[], level: string): MapFrame | undefined {
   const bounds = boundsOf(features.flatMap(({ geometry }) => polygonsOf(geometry).flat(2)));
   return bounds && { bounds, padding: 60, maxZoom: level === 'state' ? 7 : 6 };

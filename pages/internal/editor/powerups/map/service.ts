@@ -12,7 +12,7 @@ import {
 } from '#contract/maps.ts';
 import { boardId, MapToken } from './MapToken.ts';
 
-/** Where maps get the world from. */
+/** The token with which maps get the world from the service. */
 export const token = new MapToken(async (board, signal) => {
   const response = await askServer(`${mapTokenPath}?board=${encodeURIComponent(board)}`, { signal });
   return ((await response.json()) as { token: string }).token;
@@ -20,7 +20,7 @@ export const token = new MapToken(async (board, signal) => {
 
 let source: Promise<MapSource> | undefined;
 
-/** Rejects where there is no service; the next call asks anew. */
+/** Asks the service for the source of its maps. Rejects where there is no service; the next call asks anew. */
 export function mapSource(): Promise<MapSource> {
   // Without a board there is never a token, and the world is the service's own.
   source ??= askServer(boardId() ? `${tilesPath}?token=` : tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) =>
@@ -32,7 +32,7 @@ export function mapSource(): Promise<MapSource> {
   return source;
 }
 
-/** Nothing where there is no tile. */
+/** Loads a tile of the map; empty where there is none. */
 export async function loadTile(place: string, signal: AbortSignal): Promise<ArrayBuffer> {
   const response = await withToken(`${tilesPath}/${place}`, { signal });
   return response.arrayBuffer();

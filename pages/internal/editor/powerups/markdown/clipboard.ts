@@ -21,7 +21,7 @@ export function sliceToMarkdown({ content }: Slice, schema: Schema): string {
   return rows.map((row) => blockToMarkdown(row)).join('\n\n');
 }
 
-/** Pasted markdown: one paragraph joins the line that it comes into. */
+/** The slice that pasted markdown comes to. A paragraph at either end joins the line that it comes into. */
 export function sliceOf(nodes: readonly Node[]): Slice {
   const isOpen = (node: Node | undefined) => (node?.type.name === 'paragraph' ? 1 : 0);
   return new Slice(Fragment.from(nodes), isOpen(nodes[0]), isOpen(nodes.at(-1)));

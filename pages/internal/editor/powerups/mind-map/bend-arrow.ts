@@ -1,7 +1,7 @@
 import { pull } from '../base/pulling.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
-/** For the `pointerdown` of one of the two points that an arrow is drawn towards. */
+/** Bends an arrow by one of the two points that it is drawn towards, from the `pointerdown` on that point. */
 export function bendArrow(map: QZ_MindMap_ID, press: PointerEvent, id: string, end: 0 | 1): void {
   press.stopPropagation();
   const name = end === 0 ? 'delta1' : 'delta2';

@@ -5,7 +5,7 @@ const properties =
 /** A value that would load something from elsewhere. */
 const loads = /url|image|src|var\(/i;
 
-/** Of the stored style, which may come from anywhere. */
+/** The CSS of a stored style, which may come from anywhere. */
 export function lookOf(style: unknown): Record<string, string> {
   const found: Record<string, string> = {};
   for (const [name, value] of Object.entries(Object(style))) {

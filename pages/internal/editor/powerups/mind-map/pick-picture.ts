@@ -12,7 +12,7 @@ export async function getImageDimensions(address: string): Promise<{ width: numb
   return { width: Math.round(width * share), height: Math.round(height * share) };
 }
 
-/** Icons are offered beside the anchor, images in a dialog. */
+/** Lets the user pick a picture for a topic. Icons are offered beside the anchor, images in a dialog. */
 export async function pickPicture(map: QZ_MindMap_ID, id: string, kind: 'icon' | 'image', anchor: HTMLElement): Promise<void> {
   if (kind === 'image') {
     const picture = await (await map.editor.use('imageController'))?.pick();

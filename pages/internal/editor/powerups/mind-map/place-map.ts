@@ -29,7 +29,7 @@ export interface PlacedSummary {
   readonly label: Box;
 }
 
-/** All places count from the middle of the root. */
+/** A mind map with everything in its place. All places count from the middle of the root. */
 export interface PlacedMap {
   readonly topics: ReadonlyMap<string, Box>;
   /** The line to each topic from its parent. */
@@ -57,7 +57,7 @@ const [levelGap, siblingGap] = [24, 6];
 /** Between what a summary covers and its bracket, and from there to the label. */
 const [bracketGap, bracketDepth, labelGap] = [8, 8, 6];
 
-/** The same map comes out alike everywhere. */
+/** Places a mind map, which comes out alike in every window. */
 export function placeMap<Node extends Branch<Node>>(drawing: Drawing<Node>): PlacedMap {
   const { root, folded, direction, sides: sideOf, summaries, arrows, sizeOf } = drawing;
   const isTopDown = direction === 'top';

@@ -22,7 +22,7 @@ export interface Generating {
   readonly mainList: string;
 }
 
-/** For `mergedSets`: two people may add to these lists of an item at once. */
+/** The lists of an item to which two people may add at once, for `mergedSets`. */
 export const itemLists = ['labels', 'assignees', 'comments'] as const;
 
 type Writers<Document> = Readonly<Record<string, (document: Document) => string | Promise<string>>>;

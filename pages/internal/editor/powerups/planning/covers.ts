@@ -4,7 +4,7 @@ const storePath = 'lattico/store/';
 
 export const hasCover = ({ coverType, coverFileID }: Covered): boolean => Boolean(coverType && coverFileID);
 
-/** Empty for an id that would lead out of its folder. */
+/** The address of a cover; empty for an id that would lead out of its folder. */
 export function getCoverMediaUrl({ imageFolder, assetFolder }: Folders, fileID: string): string {
   const isOfStore = fileID.includes(storePath);
   const names = isOfStore ? fileID.split('/') : [fileID];

@@ -8,7 +8,7 @@ export function formatDay(stored: unknown, pattern: string): string {
   return isValid(day) ? format(day, pattern) : '';
 }
 
-/** In a pattern of date-fns; empty for none. */
+/** Writes a day in a pattern of date-fns; empty for none. */
 export const showDay = (day: number | undefined, pattern = 'yyyy-MM-dd'): string =>
   day === undefined ? '' : format(midnightOf(day), pattern);
 

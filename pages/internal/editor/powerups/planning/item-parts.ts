@@ -49,7 +49,7 @@ export function coverPicture(folders: Folders, item: Covered): unknown {
   return first ? keyed(first, html`<img src=${first} alt="" draggable="false" @error=${tryNext} />`) : nothing;
 }
 
-/** Plays at once and without controls; a click pauses it and lets it go on. */
+/** A cover that is a video. It plays at once and without controls; a click pauses it and lets it go on. */
 export function coverVideo(folders: Folders, fileID: string): unknown {
   const url = getCoverMediaUrl(folders, fileID);
   const toggle = (event: Event) => {

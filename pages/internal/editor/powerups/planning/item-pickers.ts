@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Label } from '#contract/powerups/planning.ts';
 
-/** By the names that other boards know them by. */
+/** The colours of labels, by the names that other boards know them by. */
 export const labelColors: Readonly<Record<string, string>> = {
   green: '#61bd4f',
   yellow: '#f2d600',

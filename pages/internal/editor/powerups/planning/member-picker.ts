@@ -12,7 +12,7 @@ export interface Assigning {
   readonly write: (assignees: Assignee[]) => void;
 }
 
-/** It stays open for several choices. What is returned draws it again. */
+/** Opens a list of members, which stays open for several choices. The function that is returned draws it again. */
 export function openMemberPicker(anchor: HTMLElement, { members, assignees, write }: Assigning): () => void {
   const element = popoverElement('Members', 'item-members');
   const known: Assignee[] = members.map(({ name, email }) => ({ id: email, name: name || email, email }));

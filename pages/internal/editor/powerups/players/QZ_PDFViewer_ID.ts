@@ -24,7 +24,7 @@ const pdf = {
   esize: { width: 420, height: 594 },
 };
 
-/** At rest a PDF is its first page, or where its reader has left it. */
+/** A PDF on the board. At rest it shows its first page, or the one where its reader has left it. */
 export class QZ_PDFViewer_ID extends withProperties(Player, pdf) {
   override readonly kindTitle = 'PDF';
   /** The AI writes none. */

@@ -22,7 +22,7 @@ const video = {
   esize: { width: 480, height: 270 },
 };
 
-/** At rest a video is its poster, or its first frame. */
+/** A video on the board. At rest it shows its poster, or its first frame. */
 export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
   override readonly kindTitle = 'Video';
   protected override readonly medium = 'video';

@@ -1,4 +1,4 @@
-/** From where a model can be looked at, with the words for it. */
+/** The sides from which a model can be looked at, with the words for them. */
 export const viewTypes = {
   autorotate: 'Auto Rotate',
   default: 'Default',
@@ -12,7 +12,7 @@ export const viewTypes = {
 
 export type ViewType = keyof typeof viewTypes;
 
-/** An empty one, and any other that is not known, turns by itself. */
+/** The view of a model. An empty one, and any other that is not known, turns by itself. */
 export const viewTypeOf = (stored: string): ViewType => (Object.hasOwn(viewTypes, stored) ? (stored as ViewType) : 'autorotate');
 
 const orbits: Partial<Record<ViewType, string>> = {

@@ -5,7 +5,7 @@ import { Budget } from '../artifact/Budget.ts';
 import { isForBoard } from '../artifact/frame-keys.ts';
 import { Placeholder } from '../artifact/Placeholder.ts';
 
-/** Who has the prototype: the component on the board. */
+/** The component on the board that has the prototype. */
 export interface PrototypeOwner {
   readonly isReadonly: boolean;
   /** Shown for a picture alone. */

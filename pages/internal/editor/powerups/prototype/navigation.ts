@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';
 
-/** Over a prototype that one can use: to play it, to pick what shall change, and to go from screen to screen, round and round. */
+/** The buttons over a prototype in use: to play it, to pick what shall change, and to go from screen to screen, round and round. */
 export function navigation(prototype: QZ_PrototypeLite_ID): unknown {
   const { presence, view, isPicture, isSelecting, editor } = prototype;
   if (isPicture || !presence.isOpen || !prototype.getDisplayURL()) return nothing;

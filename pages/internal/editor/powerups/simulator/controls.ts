@@ -8,7 +8,7 @@ import { type ControlName, controls, type Option, type Parameter } from '#contra
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
 import { formatValue } from './values.ts';
 
-/** Whoever shows the controls. */
+/** The owner of the controls, which knows their values and hears of each change. */
 export interface Turning {
   valueFor(id: string): number;
   rangeOf(parameter: Parameter): Range;
@@ -35,7 +35,7 @@ export function range(parameter: Parameter): Range {
   return { min, max, step, value: clamp(value, min, max) };
 }
 
-/** One step up or down, on the grid that begins at `min`. */
+/** The value one step up or down, on the grid that begins at `min`. */
 export function moved({ min, max, step }: Range, from: number, by: -1 | 1): number {
   const next = clamp(clamp(from, min, max) + by * step, min, max);
   // 0.1 + 0.2 is no number to show.
@@ -54,7 +54,7 @@ export function drawControls(parameters: readonly Parameter[], turning: Turning)
   </div>`;
 }
 
-/** They are for the control, and not for the component. Escape leaves both. */
+/** Keeps a key for the control, and from the component. Escape leaves both. */
 export const keepForControl = (event: KeyboardEvent): void => {
   if (event.key !== 'Escape') keepKeys(event);
 };

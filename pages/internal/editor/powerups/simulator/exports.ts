@@ -8,13 +8,13 @@ import { controlText } from './controls.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
 import { formatOf, formatValue, labelOf, type Shown, valueAt } from './values.ts';
 
-/** What a run has given, in the order of the model. */
+/** The ids of the series that a run has given, in the order of the model. */
 export const seriesIds = (spec: Model, { series }: Run): string[] =>
   seriesOf(spec)
     .map(({ id }) => id)
     .filter((id) => Object.hasOwn(series, id));
 
-/** Numbers stand as they are, not as they are shown. */
+/** Writes a run as CSV. Numbers stand as they are, not as they are shown. */
 export function csv({ spec, result, baseline }: Pick<Shown, 'spec' | 'result' | 'baseline'>): string {
   const ids = seriesIds(spec, result);
   const labels = ids.map((id) => labelOf(spec, id));
@@ -32,7 +32,7 @@ export function csv({ spec, result, baseline }: Pick<Shown, 'spec' | 'result' | 
 /** In pixels. */
 const CHART_MAX_W = 1400;
 
-/** On the ground that it has on the board. */
+/** The picture of a canvas, on the ground that it has on the board. */
 export function canvasImage(source: HTMLCanvasElement | undefined, background: string): string {
   if (!source || source.width === 0 || source.height === 0) return '';
   const scale = Math.min(1, CHART_MAX_W / source.width);

@@ -2,14 +2,14 @@ import { clamp } from '#contract/clamp.ts';
 import { defaultSize, viewSpan } from '#contract/powerups/simulator/cards.ts';
 import type { Model, View } from '#contract/powerups/simulator/model.ts';
 
-/** Of the grid of cards. */
+/** The number of columns in the grid of cards. */
 export const columnsOf = ({ layout }: Pick<Model, 'layout'>): number => clamp(Number.parseInt(String(layout.columns), 10) || 4, 2, 6);
 
-/** Where the controls stand beside it. */
+/** The side of the cards on which the controls stand. */
 export const controlsAt = ({ layout }: Pick<Model, 'layout'>): 'left' | 'bottom' | 'right' =>
   layout.controls === 'left' || layout.controls === 'bottom' ? layout.controls : 'right';
 
-/** Rows of small cards are as high as these need; all others share the rest. */
+/** The rows of the grid in CSS. Rows of small cards are as high as these need; all others share the rest. */
 export function rowsOf(views: readonly View[], columns: number): string {
   const rows: string[] = [];
   let left = 0;

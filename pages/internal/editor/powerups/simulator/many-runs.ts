@@ -12,7 +12,7 @@ let worker: Worker | undefined;
 let last = 0;
 const waiting = new Map<number, (many: Many) => void>();
 
-/** Hundreds of runs, which would hold up the board. One worker does them for all simulators of the window. */
+/** Makes hundreds of runs, which would hold up the board, in a worker. One does them for all simulators of the window. */
 export function runMany(wanted: Wanted): Promise<Many> {
   worker ??= open();
   const id = ++last;

@@ -21,7 +21,7 @@ export const labelOf = (spec: Model, id = ''): string => findSeries(spec, id)?.l
 
 export const formatOf = (spec: Model, id = '', view?: View): string => view?.format || findSeries(spec, id)?.format || 'number';
 
-/** Past its end a series stays at its last value; one that is missing is 0. */
+/** The value of a series at a step. Past its end a series stays at its last value; one that is missing is 0. */
 export function valueAt({ series }: Run, id: string | undefined, step: number): number {
   const values = id !== undefined && Object.hasOwn(series, id) ? series[id] : undefined;
   return values?.[Math.min(step, values.length - 1)] ?? 0;

@@ -11,7 +11,7 @@ let formulas:
 
 let hasFailed = false;
 
-/** Where it cannot be loaded, formulas go on showing their texts. */
+/** Loads what works out formulas. Where it cannot be loaded, formulas go on showing their texts. */
 export async function loadFormulas(): Promise<void> {
   if (formulas) return;
   try {

@@ -10,7 +10,7 @@ let copied:
   | { readonly text: string; readonly from: Place; readonly rows: readonly (readonly CopiedCell[])[]; readonly isCut: boolean }
   | undefined;
 
-/** True where cells are selected: then it is for this spreadsheet. */
+/** Copies, cuts or pastes in the spreadsheet. True where cells are selected: only then is the event for this spreadsheet. */
 export function takeClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardData }: ClipboardEvent): boolean {
   if (spreadsheet.selection.isEmpty) return false;
   if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '');
@@ -18,7 +18,10 @@ export function takeClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardD
   return true;
 }
 
-/** For a menu, which has no event of the clipboard. In this window the copy can be pasted also where the system refuses it. */
+/**
+ * Copies or cuts the selected cells for a menu, which has no clipboard event. In this window the copy can be pasted also where the system
+ * refuses it.
+ */
 export function copyCells(spreadsheet: QZ_Spreadsheet_ID, isCut = false): void {
   copyToClipBoard4(take(spreadsheet, isCut)).catch(() => {});
 }

@@ -6,7 +6,7 @@ import { firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spre
 
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 
-/** Rows without content are left out, unless there are formulas, which would then name other cells. */
+/** Reads rows of cells from a text. Rows without content are left out, unless there are formulas, which would then name other cells. */
 export function parseDelimitedText(text: string): string[][] {
   const rows = readRows(text);
   const hasFormulas = rows.some((row) => row.some((cell) => isFormula(cell.trim())));
@@ -18,8 +18,8 @@ const withPoint = /^(?:[1-9]\d{0,2}(?:,\d{3})+|\d+)(?:\.\d+)?$/;
 const withComma = /^(?:[1-9]\d{0,2}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
 
 /**
- * The same, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where all
- * numbers of the text read so, and one of them cannot be read otherwise, is that certain: else each cell stays as it is.
+ * Reads rows of cells from a text, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where
+ * all numbers of the text read so, and one of them cannot be read otherwise, is that certain: else each cell stays as it is.
  */
 export function parseTable(text: string): string[][] {
   const rows = parseDelimitedText(text);

@@ -79,7 +79,7 @@ const ofCells: Keys = {
   ),
 };
 
-/** The keys of the selected cells. A letter begins a new text. */
+/** Handles the keys of the selected cells. A letter begins a new text. */
 export function pressKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = ofCells[keyName(event)];
   const isLetter = /^.$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));

@@ -42,7 +42,7 @@ export const lookCommands = [
   look('underline', 'Underline', 'toggleUnderline'),
 ];
 
-/** For the selected cells, or with an axis for rows or columns alone. */
+/** The menu of the selected cells, or with an axis that of rows or columns alone. */
 export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[] {
   const item = (name: keyof typeof cellCommands) => itemOf<QZ_Spreadsheet_ID>(cellCommands[name], spreadsheet);
   const ofLines = (each: Axis): MenuItem[] =>

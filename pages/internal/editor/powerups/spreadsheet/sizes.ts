@@ -1,12 +1,12 @@
 import type { Size } from '../base/PowerUp.ts';
 
-/** In pixels: what a column and a row have until somebody gives them another size, and the column with the numbers. */
+/** The first sizes in pixels: of columns and rows, until somebody gives them another, and of the column with the numbers. */
 export const [columnWidth, rowHeight, headWidth] = [100, 25, 40];
 
-/** They fill the smallest sheet. */
+/** The fewest columns of a sheet. They fill the smallest one. */
 export const fewestColumns = 3;
 
-/** Of a component that shows a table of this size whole, with room around it. */
+/** The size of a component that shows a table of this size whole, with room around it. */
 export const sizeAround = (width: number, height: number): Required<Size> => ({
   width: Math.max(400, Math.ceil(width) + 46),
   height: Math.max(300, Math.ceil(height) + 46),
@@ -16,6 +16,8 @@ export const sizeAround = (width: number, height: number): Required<Size> => ({
 export const isDrawnWhole = ({ rows, cols }: { readonly rows: number; readonly cols: number }): boolean =>
   rows * cols <= 20_000 && rows <= 1000 && cols <= 200;
 
-/** Before the table is drawn, for one whose columns and rows have their first sizes. There is a line above the first row. */
+/**
+ * The size of a component whose table is not drawn yet, with columns and rows in their first sizes. There is a line above the first row.
+ */
 export const sheetSize = ({ rows, cols }: { readonly rows: number; readonly cols: number }): Required<Size> =>
   sizeAround(headWidth + cols * columnWidth, (rows + 1) * rowHeight + 1);

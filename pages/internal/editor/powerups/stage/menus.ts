@@ -30,7 +30,7 @@ export function layerItems(stage: Stage, { rename, showProperties }: LayerAction
 const items = (stage: Stage, names: readonly (keyof typeof stageCommands | 'line')[]): MenuItem[] =>
   names.map((name) => (name === 'line' ? name : itemOf<Stage>(stageCommands[name], stage)));
 
-/** Over a selection. */
+/** A button for a command of the stage, over a selection. */
 export const stageButton = <Document>(stage: Stage<Document>, name: keyof typeof stageCommands): unknown =>
   commandButton<Stage>(stageCommands[name], stage as never);
 

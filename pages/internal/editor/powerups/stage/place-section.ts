@@ -9,7 +9,7 @@ export function placeSection(stage: Stage): unknown {
   return stage.selection.box ? html`<div class="qz-section-body">${placeFields(stage)}</div>` : nothing;
 }
 
-/** Without those that follow from something else. */
+/** The fields for the place and size of the selection, without those that follow from something else. */
 export function placeFields<Document>(
   { selection, commands, scene }: Pick<Stage<Document>, 'selection' | 'commands' | 'scene'>,
   without: readonly (keyof Box)[] = [],

@@ -4,7 +4,7 @@ import { areOverlapping } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 
-/** Kept free at the edges of the canvas, in pixels. */
+/** The margin that is kept free at the edges of the canvas, in pixels. */
 export const margin = 8;
 /** Between a panel and what it belongs to. */
 const gap = 12;
@@ -39,7 +39,7 @@ export function clampSpot({ x, y }: Point, { width, height }: Readonly<Box>, ban
   return { x: within(x, width, band.x, band.width), y: within(y, height, band.y, band.height) };
 }
 
-/** To the left of the component, else to its right, else over it near its left edge. */
+/** The place of the layers panel: to the left of the component, else to its right, else over it near its left edge. */
 export function spotForLayers(component: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
   const [left, right] = [component.x - gap - panel.width, component.x + component.width + gap];
   const fitsLeft = left >= band.x + margin;
@@ -48,7 +48,7 @@ export function spotForLayers(component: Readonly<Box>, panel: Readonly<Box>, ba
   return clampSpot({ x, y: component.y }, panel, band);
 }
 
-/** Beside the component, or over it, where it covers none of what shall stay in sight. */
+/** The place of the properties panel: beside the component, or over it, where it covers none of what shall stay in sight. */
 export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>, kept: readonly Box[]): Point {
   const [left, right] = [component.x, component.x + component.width];
   const [bandEnd, bandFoot] = [band.x + band.width, band.y + band.height];
@@ -65,7 +65,7 @@ export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>
   return places.find(isFree) ?? (places[0] as Point);
 }
 
-/** To the right of a box, else to its left, level with its upper edge. */
+/** The place of a panel to the right of a box, else to its left, level with its upper edge. */
 export function spotBeside(box: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
   const right = box.x + box.width + gap;
   const fits = right + panel.width <= band.x + band.width - margin;

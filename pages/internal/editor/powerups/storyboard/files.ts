@@ -28,7 +28,7 @@ export function inStore(editor: EditorController, board: Storyboard | undefined,
   return picturesInStore(editor, data, templateID) ?? (hasCovers ? data : null);
 }
 
-/** With the address of each picture that is a cover. */
+/** The storyboard with the address of each picture that is a cover. */
 export function withCoverUrls(board: Storyboard): object {
   const folders = projectFolders();
   const withUrl = ({ coverType, coverFileID, ...frame }: Storyboard['scenes'][0]['frames'][0]) => ({

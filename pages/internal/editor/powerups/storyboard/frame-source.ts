@@ -30,7 +30,7 @@ export const frameSource = (storyboard: QZ_StoryBoard_ID, dialogs: OpenedDialogs
   panel: ({ id }) => dialogs.drawing.panel('frame', id),
 });
 
-/** Only its author takes a comment back, whatever the button says. */
+/** Adds and deletes the comments of an entry. Only its author takes a comment back, whatever the button says. */
 export const talkOf = (storyboard: QZ_StoryBoard_ID, list: EntryList | 'frames', id: string): Talk => ({
   add: (comment) => void storyboard.change('addcomment', { list, id, comment }),
   remove: ({ id: commentId = '' }) => void storyboard.change('deletecomment', { list, id, commentId, by: signedInMember().email }),

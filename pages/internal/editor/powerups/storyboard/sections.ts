@@ -1,4 +1,4 @@
-/** What the settings are parted into. */
+/** The sections of the settings. */
 export const sections = {
   fields: 'Custom fields',
   numbers: 'Frame numbers',

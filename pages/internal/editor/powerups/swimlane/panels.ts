@@ -6,7 +6,7 @@ import type { Settings } from '../../components/base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
-/** Its keys are heard while a lane is selected, and its button stands in the toolbar. */
+/** The command that deletes a lane. Its keys are heard while a lane is selected, and its button stands in the toolbar. */
 export const deleteLane: Command<QZ_Swimlane_ID> = {
   label: 'Delete lane',
   icon: 'trash',

@@ -9,23 +9,25 @@ export interface EventDate {
 
 export const monthNames = 'January February March April May June July August September October November December'.split(' ');
 
-/** Nothing for a text of another form. Early years may be stored without their zeros. */
+/** Reads a stored date; nothing for a text of another form. Early years may be stored without their zeros. */
 export function readEventDate(text: string | null | undefined): EventDate | undefined {
   const [, year, month = 0, day = 0] = /^(-?\d{1,6})(?:$|-(0[1-9]|1[0-2])(?:$|-(\d\d)))/.exec(text?.trim() ?? '') ?? [];
   return year === undefined ? undefined : { year: Number(year), month: Number(month), day: Number(day) };
 }
 
-/** A day that the month does not have becomes its last. */
+/** Writes a date as it is stored. A day that the month does not have becomes its last. */
 export function writeEventDate({ year, month, day }: EventDate): string {
   const digits = (number: number, count: number) => String(Math.abs(number)).padStart(count, '0');
   const parts = [(year < 0 ? '-' : '') + digits(year, 4), digits(month, 2), digits(Math.min(day, daysIn(year, month)), 2)];
   return parts.slice(0, month ? (day ? 3 : 2) : 1).join('-');
 }
 
-/** None without a month. The calendar repeats every 400 years, and dates take a year below 100 for another. */
+/**
+ * The number of days in a month; none without a month. The calendar repeats every 400 years, and dates take a year below 100 for another.
+ */
 export const daysIn = (year: number, month: number): number => (month ? new Date(2000 + (year % 400), month, 0).getDate() : 0);
 
-/** "March 5, 2024", "March 2024" or "2024"; any other text as it is. */
+/** Writes a stored date as "March 5, 2024", "March 2024" or "2024"; any other text stays as it is. */
 export function formatDate(text: string | null | undefined): string {
   const date = readEventDate(text);
   if (!date) return text ?? '';

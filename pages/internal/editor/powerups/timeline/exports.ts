@@ -1,7 +1,7 @@
 import { writeCSV } from '#common/utils/csv.ts';
 import type { Timeline, TimelineEvent } from '#contract/powerups/timeline.ts';
 
-/** In the stored order. */
+/** Writes the events as CSV, in the stored order. */
 export function generateCSV({ events, settings }: Timeline): string {
   return writeCSV<TimelineEvent>(
     {

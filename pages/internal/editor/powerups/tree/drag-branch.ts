@@ -11,7 +11,7 @@ export function dropZone(across: number, isRoot: boolean): DropZone {
   return across < 0.3 ? 'before' : 'after';
 }
 
-/** For the `pointerdown` of a node: its branch follows the pointer, and the node that would take it shows where. */
+/** Drags a branch from the `pointerdown` on its node: it follows the pointer, and the node that would take it shows where. */
 export function dragBranch<Node extends Branch<Node>>(tree: Branching<unknown, never, Node>, press: PointerEvent): void {
   const pressed = press.target as Element;
   const element = pressed.closest<HTMLElement>('.tree-node');

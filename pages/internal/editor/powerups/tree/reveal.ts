@@ -12,7 +12,7 @@ export function wayToShow(box: Sides, holder: Sides, free = margin): { left: num
   return { left: way(box.left, box.right, holder.left, holder.right), top: way(box.top, box.bottom, holder.top, holder.bottom) };
 }
 
-/** For a whole frame: one that is larger than the holder shows its top left corner. */
+/** How far the holder must scroll to show a whole frame. Of one that is larger than the holder it shows the top left corner. */
 export function wayToFrame(frame: DOMRect, holder: DOMRect): { left: number; top: number } {
   const way = (from: number, size: number, start: number, room: number) => {
     const end = start + room;

@@ -6,7 +6,7 @@ import { locate, scenes, total } from './motion/scenes.ts';
 import { followVideos } from './recordings/follow-videos.ts';
 import { Sounds } from './Sounds.ts';
 
-/** Who hears of a preview. */
+/** The owner of a preview, which hears what that does. */
 export interface PreviewOwner {
   /** It has begun or ended to play, stands at another time, or gives way to what is edited. */
   changed(): void;

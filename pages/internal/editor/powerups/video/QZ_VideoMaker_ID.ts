@@ -39,7 +39,7 @@ export { QZ_VideoMaker_IDQuickSettings, QZ_VideoMaker_IDSettings } from './panel
 
 const video = { videoData: '', esize: { width: 640, height: 360 + TITLEBAR } };
 
-/** In pixels of the board, under a video of this width. */
+/** The width of the timeline under a video of this width, in pixels of the board. */
 export const stripWidth = (width: number): number => Math.max(width, 420);
 
 type Table = typeof changes;

@@ -19,17 +19,20 @@ function videoLength(document: DesignDocument): string {
 /** As wide as it is at its own size, in pixels. */
 const badgeWidth = 64;
 
-/** It keeps its size on the screen, but takes no more than a third of the video. */
+/** The scale of the badge. It keeps its size on the screen, but takes no more than a third of the video. */
 export const badgeScale = (width: number, zoom: number): number => Math.min(1 / zoom, Math.max(0.2, width / 3 / badgeWidth));
 
 const scaleOf = ({ width, editor }: QZ_VideoMaker_ID) => badgeScale(width, editor.SCALE);
 
-/** At another zoom, without drawing anything anew. */
+/** Fits the badge to another zoom, without drawing anything anew. */
 export function fitBadge(video: QZ_VideoMaker_ID): void {
   video.ground.querySelector<HTMLElement>('.video-badge')?.style.setProperty('--scale', String(scaleOf(video)));
 }
 
-/** In a corner of the video while nobody works inside: its length, and for who only looks the way to play it. A picture plays nothing. */
+/**
+ * The badge in a corner of the video while nobody works inside: its length, and for who only looks the way to play it. A picture plays
+ * nothing.
+ */
 export function badge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   const { document, presence, player, isReadonly, isPicture, timeline, eid } = video;
   if (!document?.pages.length || isPicture || (presence.isInUse && !isReadonly) || (isReadonly && timeline)) return '';
@@ -42,14 +45,14 @@ export function badge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   </div>`;
 }
 
-/** With the playhead, once that has left the start. */
+/** The length of the video, with the playhead before it once that has left the start. */
 export function badgeText({ document, player, isReadonly }: Pick<QZ_VideoMaker_ID, 'document' | 'player' | 'isReadonly'>): string {
   const length = document ? videoLength(document) : '';
   const hasStarted = isReadonly && player.isOn && (player.playing || player.t > 0.05);
   return hasStarted ? `${formatMediaTime(player.t)} / ${length}` : length;
 }
 
-/** While it plays, without drawing anything else anew. */
+/** Shows the time in the badge while the video plays, without drawing anything else anew. */
 export function showTime(video: QZ_VideoMaker_ID): void {
   const shown = video.ground.querySelector('.qzVideoLen');
   const text = badgeText(video);

@@ -54,7 +54,7 @@ const idOf = ({ key }: Piece) => key.replaceAll(/[^a-z\d]/gi, '');
 const framed = (svg: string, els: readonly DesignElement[]): string =>
   svg.replace(/ width="\d+" height="\d+" viewBox="[^"]*"/, ` width="${width}" height="${height}" viewBox="${frameOf(els).join(' ')}"`);
 
-/** Around all that shows, with some air, in the proportions of a tile. */
+/** The frame of a tile around all that shows, with some air, in the proportions of a tile. */
 export function frameOf(els: readonly DesignElement[]): [left: number, top: number, w: number, h: number] {
   const boxes = els.map((element) => {
     const { x, y, w, h } = element;

@@ -6,7 +6,7 @@ import { PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { type Examples, examplesTool, sizeButton } from '../design/panels.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 
-/** It stands in the toolbar of the stage, too. */
+/** The button that plays and pauses the video. It stands in the toolbar of the stage, too. */
 export const playButton = (video: QZ_VideoMaker_ID): unknown => {
   const { playing } = video.player;
   return toolButton(playing ? 'Pause' : 'Play', playing ? 'player-pause-filled' : 'player-play-filled', () => video.togglePlaying());

@@ -120,7 +120,7 @@ function snapped({ guides }: Stage<Screen>, snapping: Snapping | undefined, { x,
   return { x: pull.x === null ? Math.round(x) : x + pull.x, y: pull.y === null ? Math.round(y) : y + pull.y };
 }
 
-/** In the toolbar. */
+/** The buttons for single widgets in the toolbar. */
 export const widgetTools = (stage: Stage<Screen>): unknown =>
   Object.entries(TOOL_WIDGETS).map(([tool, { label, icon: sign, letter }]) => {
     const isPresent = stage.mode instanceof WidgetTool && stage.mode.tool === tool;

@@ -27,13 +27,13 @@ const icons: Readonly<Record<string, IconName>> = {
 
 export const deviceIcon = (device: string): IconName => icons[device.replace('-landscape', '')] ?? 'square';
 
-/** Its width and height, as a menu tells them. */
+/** The width and height of a device, as a menu tells them. */
 export function dimensions(device: string): string {
   const { fluid, w, h } = deviceOr(device);
   return fluid ? 'Any size' : `${w} × ${h}`;
 }
 
-/** While a turned device is chosen, all that can be turned are offered so. */
+/** The menu of devices. While a turned device is chosen, all that can be turned are offered so. */
 export const deviceItems = (present: string | undefined, pick: (device: string) => void): MenuAction[] =>
   Object.entries(DEVICE_LABELS).map(([upright, label]) => {
     const key = (present && isLandscapeDevice(present) && DEVICE_TURN[upright]) || upright;

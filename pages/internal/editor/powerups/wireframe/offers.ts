@@ -14,14 +14,14 @@ export interface Widget {
 
 export type WidgetItem = LibraryItem<Widget>;
 
-/** In pixels, without the words beneath it. */
+/** The size of a widget's tile in pixels, without the words beneath it. */
 export const widgetTile = [120, 76] as const;
 
 /** The widgets of each category. */
 export const widgetPacks = (): { id: string; name: string; items: readonly WidgetItem[] }[] =>
   catalog().map(({ id, label, items }) => ({ id, name: label, items: items.map((item) => widgetItem(item.key, label, item)) }));
 
-/** Those that a screen of this size needs most. */
+/** The widgets that a screen of this size needs most. */
 export const commonItems = (size: Parameters<typeof commonWidgets>[0]): WidgetItem[] => commonWidgets(size).map((key) => widgetItem(key));
 
 export const iconItems = (): WidgetItem[] =>
@@ -34,7 +34,7 @@ export const iconItems = (): WidgetItem[] =>
     },
   }));
 
-/** By their names, also those that others use for them, and by kinds and categories. */
+/** Searches widgets by their names, also those that others use for them, and by kinds and categories. */
 export function findItems(items: readonly WidgetItem[], search: string): readonly WidgetItem[] {
   const words = sought(search);
   return words

@@ -13,7 +13,7 @@ import { picProp } from './drawing/registry.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 import type { WireframeScene } from './WireframeScene.ts';
 
-/** Over the selection, when all of it can show a picture. */
+/** The picture tools over the selection, when all of it can show a picture. */
 export function pictureTools(wireframe: QZ_Wireframe_ID, stage: Stage<Screen>, scene: WireframeScene): unknown {
   const { things, ids } = stage.selection;
   if (things.length === 0 || !things.every(({ kind = '' }) => picProp(kind))) return nothing;

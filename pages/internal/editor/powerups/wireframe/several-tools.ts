@@ -8,7 +8,7 @@ import { stageButton } from '../stage/menus.ts';
 import type { Screen } from './document/screen.ts';
 import { stackTools } from './stack-actions.ts';
 
-/** Over several selected widgets. */
+/** The tools over several selected widgets. */
 export function severalTools(stage: Stage<Screen>): unknown {
   const align = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, alignItems(stage));
   return [

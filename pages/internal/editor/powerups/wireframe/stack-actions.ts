@@ -10,14 +10,17 @@ import { ladenBox } from './document/stacking.ts';
 
 type ScreenStage = Stage<Screen>;
 
-/** What is selected becomes a stack, and that is selected. */
+/** Turns the selected widgets into a stack, and selects that. */
 export function stackThem(stage: ScreenStage): void {
   if (!canStack(stage)) return;
   const id = stage.change<typeof changes, 'stack'>('stack', { ids: stage.selection.ids });
   if (id) stage.selection.select([id]);
 }
 
-/** Only containers that stay are selected afterwards: all widgets of one that went would look just like it. */
+/**
+ * Frees the selected stacks of their layout. Only containers that stay are selected afterwards: all widgets of one that went would look
+ * just like it.
+ */
 export function freeThem(stage: ScreenStage): void {
   if (!chosenOf(stage).some(isStack)) return;
   const left = stage.change<typeof changes, 'free'>('free', { ids: stage.selection.ids });
@@ -43,10 +46,10 @@ export const stackCommands = [
   },
 ] as const satisfies readonly Command<ScreenStage>[];
 
-/** Over the selection. */
+/** The stack tools over the selection. */
 export const stackTools = (stage: ScreenStage): unknown => stackCommands.map((command) => commandButton<ScreenStage>(command, stage));
 
-/** In the menu of the selection; with nothing selected, of the whole screen. */
+/** The menu items for stacks: of the selection, or with nothing selected of the whole screen. */
 export function stackItems(stage: ScreenStage): MenuItem[] {
   const { nodes } = stage.work.document;
   const { ids } = stage.selection;

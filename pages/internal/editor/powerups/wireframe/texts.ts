@@ -49,7 +49,10 @@ function cellsOf({ rows, cols }: Grid, drawn: readonly Part[]): Text[] {
   );
 }
 
-/** Of two that are equally near, the one that is drawn first. A point on the edge of a cell is in the next one. */
+/**
+ * The text nearest to a point, and of two that are equally near the one that is drawn first. A point on the edge of a cell is in the next
+ * one.
+ */
 export function nearestTo(texts: readonly Text[], { x, y }: Point): Text {
   const away = ({ x: left, y: top, w, h }: Text) => Math.hypot(Math.max(left - x, 0, x - left - w), Math.max(top - y, 0, y - top - h));
   const isBefore = (text: Text, best: Text) => away(text) < away(best) || (text.inset !== undefined && away(text) === away(best));
@@ -71,7 +74,7 @@ export function pathAfter({ k, i, j }: PartPath, before: WireframeNode, after: W
 type Values = Readonly<Record<string, unknown>>;
 const isTable = (value: unknown) => Array.isArray(value) && Array.isArray(value[0]);
 
-/** As the stage writes them. `others` are all texts of the widget. */
+/** The words of a text as the stage writes them. `others` are all texts of the widget. */
 export function wordsIn(node: WireframeNode, text: Text, others: readonly Text[]): Words {
   const each = text.path.i === undefined ? WIDGETS.get(node.type)?.props[text.path.k] : undefined;
   const isCode = each?.pre === true;

@@ -57,14 +57,14 @@ export interface PeerMark {
 
 const letters = new Intl.Segmenter();
 
-/** On the letter before or behind a place of this text; nothing in an empty one. */
+/** The mark of a peer's caret, on the letter before or behind its place in the text; nothing in an empty one. */
 export function peerMark(peer: PeerCaret, text: string, place: number): PeerMark | undefined {
   const isAtEnd = place >= text.length;
   const letter = letters.segment(text).containing(isAtEnd ? text.length - 1 : place);
   return letter && { from: letter.index, to: letter.index + letter.segment.length, attributes: attributesOf(peer, isAtEnd) };
 }
 
-/** The same line where there is no letter. */
+/** The line of a peer's caret where there is no letter to carry it. */
 export function caretElement(peer: PeerCaret): HTMLElement {
   const caret = document.createElement('span');
   for (const [name, value] of Object.entries(attributesOf(peer, false))) caret.setAttribute(name, value);

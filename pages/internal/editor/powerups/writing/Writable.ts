@@ -30,7 +30,7 @@ export interface OpenSurface extends Surface {
   destroy(): void;
 }
 
-/** Bars lie over the upper and the lower end of the canvas: the caret stays clear of them. */
+/** The height of the bars that lie over the upper and the lower end of the canvas: the caret stays clear of them. */
 export const barHeight = 72;
 
 /** What an editor tells of. */

@@ -35,7 +35,7 @@ export function readSelectedRows({ doc, selection }: EditorState): Rows | undefi
   return !empty && rowsIn(doc, selection).length > 1 ? { from, to } : undefined;
 }
 
-/** Without the blank rows at both ends; of rows that are all blank the last one stays. */
+/** Rows without the blank ones at both ends; of rows that are all blank the last one stays. */
 export function trimBlankRows(doc: Node, rows: Rows): Rows {
   const all = rowsIn(doc, rows);
   if (all.length < 2) return rows;

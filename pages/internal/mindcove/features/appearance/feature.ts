@@ -4,7 +4,7 @@ import { Lazy } from '#editor/features/Lazy.ts';
 const controller = new Lazy('gridController', async () => (await import('./BoardGridController.ts')).BoardGridController);
 const openDialog = controller.run((grids) => grids.openGridDialog());
 
-/** What belongs to the whole board: its title, colour and pattern, and what components snap to. */
+/** The settings of the whole board: its title, colour and pattern, and what components snap to. */
 export const appearance: Feature = {
   controller,
   isPublic: true,

@@ -253,7 +253,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   }
 }
 
-/** By the words that they share with a wish, the best first. "lotteries" finds a lottery. */
+/** Finds artifacts by the words that they share with a wish, the best first. "lotteries" finds a lottery. */
 export function matching(entries: readonly ArtifactEntry[], brief: string): readonly ArtifactEntry[] {
   const stems = (text: string) => new Set((text.toLowerCase().match(/\p{L}{4,}/gu) ?? []).map((word) => word.slice(0, 5)));
   const asked = [...stems(brief)].filter((stem) => !tooCommon.has(stem));

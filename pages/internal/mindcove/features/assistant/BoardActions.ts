@@ -38,7 +38,7 @@ const offeredCommands: { readonly [Action in WindowAction]?: Command } = {
   gotoLayers: { label: 'Open the layers', run: (editor) => editor.sidebarShow || editor.openNavBarContent('qzNavLayersBtn') },
 };
 
-/** On a board several things come into one section, after some questions if they are many. */
+/** Carries out the assistant's answers on a board. Several things come into one section, after some questions if they are many. */
 export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> extends QZ_QuazelActionController<Assistant> {
   /** What is open in the conversation. */
   private card: IntakeForm | BoardPlan | ImagesAsk | PicturesAsk | undefined;

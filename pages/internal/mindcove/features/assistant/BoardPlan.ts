@@ -23,7 +23,7 @@ interface Options {
   readonly maker?: string;
 }
 
-/** What Veka would make, from which the user chooses. */
+/** The plan of what Veka would make, from which the user chooses. */
 export class BoardPlan {
   isDone = false;
   private status = '';

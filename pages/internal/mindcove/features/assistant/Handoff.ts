@@ -5,7 +5,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 /** So long after the last component more may come for the same request, in milliseconds. */
 const patience = 4000;
 
-/** What Veka has placed on the board for a request that came from the team chat. */
+/** The handoff of what Veka has placed on the board for a request from the team chat. */
 export class Handoff {
   /** What is being made now was asked for there, and is shown there. */
   isMaking = false;

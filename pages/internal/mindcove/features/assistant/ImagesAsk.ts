@@ -54,7 +54,7 @@ export class ImagesAsk {
   }
 }
 
-/** Says whether pictures are drawn. The service draws them, for no local file. */
+/** The switch for drawing pictures. The service draws them, so a local file has none. */
 export function imageSwitch(label: string, isWanted: boolean, flip: () => unknown, isDisabled: boolean): TemplateResult {
   const isOn = isWanted && !qz_main.FILEMODE;
   const press = () => (qz_main.FILEMODE ? display_ActionIndicator('Image generation is not supported in file mode.') : flip());

@@ -13,7 +13,7 @@ export interface IntakeAnswer {
   readonly value: string;
 }
 
-/** What goes another way than as words. */
+/** The choices that a request carries as data instead of words. */
 export interface Chosen {
   readonly logo?: QZ_Image | undefined;
   readonly skill?: Skill | undefined;
@@ -241,7 +241,7 @@ export class IntakeForm {
   }
 }
 
-/** How much of a scale is filled, in per cent, when the dot at this position is chosen. */
+/** The filled part of a scale, in per cent, when the dot at this position is chosen. */
 export const fillOf = (index: number, count: number): number => (count > 1 ? Math.round((Math.max(0, index) / (count - 1)) * 100) : 0);
 
 /** A year is chosen like a number. */

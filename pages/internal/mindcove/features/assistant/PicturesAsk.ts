@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { imageSwitch } from './ImagesAsk.ts';
 
-/** Without pictures, perhaps because the user wants none of it. */
+/** The answer whether content is made with pictures; it may be cancelled. */
 export interface PicturesChoice {
   readonly withPictures: boolean;
   readonly isCancelled?: boolean;

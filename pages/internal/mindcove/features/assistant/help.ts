@@ -25,7 +25,7 @@ const helps = [
   ],
 ] as const;
 
-/** What Veka makes of an attached file, by its kind. */
+/** The help entries that explain what Veka makes of an attached file, by its kind. */
 export const helpItems: MenuItem[] = helps.map(([label, video, title, description]) => ({
   label,
   run: () =>

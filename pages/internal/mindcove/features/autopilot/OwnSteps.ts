@@ -4,7 +4,7 @@ import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 import { untouched } from '#editor/model/undo/untouched.ts';
 
-/** What a run has changed, by page, apart from what the user has done meanwhile. */
+/** The steps that a run has made, by page, apart from what the user has done meanwhile. */
 export class OwnSteps {
   private readonly pages = new Map<QZ_Page, QZ_UndoDAO[]>();
 

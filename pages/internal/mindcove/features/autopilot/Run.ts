@@ -24,7 +24,7 @@ interface Touched {
   isThere(): boolean;
 }
 
-/** One goal on its way: look, have the next step decided, take it, and tell what came of it. */
+/** A run of the autopilot towards one goal: it looks, has the next step decided, takes it, and tells the outcome. */
 export class Run {
   readonly id = `ap${Date.now().toString(36)}${Math.random().toString(36).slice(2, 7)}`;
   readonly startedAt = performance.now();

@@ -9,7 +9,7 @@ interface Body {
   readonly rows: (() => unknown)[];
 }
 
-/** What a run tells in the conversation: always below what was said last. */
+/** The messages of a run in the conversation: always below what was said last. */
 export class RunChat {
   private last: Body | undefined;
   private readonly steps: StepRow[] = [];

@@ -59,7 +59,7 @@ export interface Confirmation {
   readonly forRun?: string | undefined;
 }
 
-/** In the chat, and as a chip beside the cursor. */
+/** The card that asks the user to confirm a step, in the chat and as a chip beside the cursor. */
 export function confirmCard(waiting: Waiting<Consent>, { question, action, yes, no, forRun }: Confirmation): TemplateResult {
   const button = (name: string, look: string, label: string, answer: Consent) =>
     html`<button class="qz-btn ${look} ${name}" ?disabled=${waiting.isAnswered} @click=${() => waiting.give(answer)}>${label}</button>`;

@@ -24,7 +24,7 @@ const reasons: readonly (readonly [RegExp, string])[] = [
 /** Where Enter sends what was written. */
 const messages = /\b(?:comment|message|chat|reply|mail|invite|cod(?:e|ing) session)\b/i;
 
-/** What a step works, as the user sees it. */
+/** The control that a step uses, as the user sees it. */
 export interface Worked {
   /** The name of the control. */
   readonly name: string;
@@ -70,7 +70,7 @@ function reasonForKey(keys: string, worked: Worked | undefined): string {
   return isText ? (key === 'Enter' ? reasonForEnter(worked) : '') : reasonForPress(worked);
 }
 
-/** Names the later steps that "allow for this run" covers; nothing where each is asked anew. */
+/** The name for the later steps that "allow for this run" covers; undefined where each is asked anew. */
 export function runAllowKey(action: PilotAction, label: string): string | undefined {
   if (!['click', 'dblclick', 'rightclick', 'select', 'type', 'upload'].includes(action.do) || removal.test(label) || consent.test(label))
     return undefined;

@@ -261,6 +261,6 @@ export class KitManager implements OtherTab {
   }
 }
 
-/** Says what shows in the place of the library. */
+/** The heading of the manager for brand kits. */
 export const kitHead = (title: string): TemplateResult =>
   html`<header class="brand-head"><h3 class="qz-heading">${title}</h3><p class="qz-quiet">Everyone on your team can apply this kit, and AI follows it.</p></header>`;

@@ -1,7 +1,7 @@
 import type { OutputType } from '#contract/skills.ts';
 import type { AppliedKit } from './applied-kit.ts';
 
-/** What a kit is applied to: the conversation with Veka, a prompt of a component, or a question that it answers. */
+/** The target to which a kit is applied: the conversation with Veka, a prompt of a component, or a question that it answers. */
 export interface KitTarget {
   /** The id of the kit that is there, or nothing. */
   readonly applied: string;

@@ -41,7 +41,7 @@ export async function appliedKit(
   };
 }
 
-/** What the AI reads of a kit. The user's own agent also hears where the logos lie: it may draw with them itself. */
+/** The text that the AI reads of a kit. The user's own agent also hears where the logos lie: it may draw with them itself. */
 export function wordsOf({ instructions, logo, logoDark, logoIcon }: AppliedKit): string {
   if (!logo || !localAIConnected()) return instructions;
   return [
@@ -55,7 +55,7 @@ export function wordsOf({ instructions, logo, logoDark, logoIcon }: AppliedKit):
     .join('\n');
 }
 
-/** What a request carries of a kit. A logo that the user has chosen for it keeps its place. */
+/** The fields of a request that carry a kit. A logo that the user has chosen for it keeps its place. */
 export function brandFields(applied: AppliedKit, hasLogo = false): Record<string, unknown> {
   const { id, name, source, logo, logoDark, logoIcon } = applied;
   const kit = { brandKit: { id, name, instructions: wordsOf(applied), ...(localAIConnected() && { look: lookIn(source) }) } };

@@ -2,7 +2,7 @@ import { askAsUser } from '#common/remote.ts';
 import type { BrandAction, BrandAnswers, BrandFields } from '#contract/brand-kit-calls.ts';
 import { brandKitsPath } from '#contract/brand-kits.ts';
 
-/** Why a call has failed, in words for the user. */
+/** An error of a failed call, with the reason in words for the user. */
 export class BrandProblem extends Error {
   constructor(
     message: string,
@@ -15,7 +15,7 @@ export class BrandProblem extends Error {
   }
 }
 
-/** One call of the service of brand kits. Rejects with a `BrandProblem`. */
+/** Calls the service of brand kits. Rejects with a `BrandProblem`. */
 export async function brandCall<Action extends BrandAction>(action: Action, fields: BrandFields<Action>): Promise<BrandAnswers[Action]> {
   const said = await askAsUser<BrandAnswers[Action], { error: string; field?: string }>(brandKitsPath + action, fields);
   if (said.answer) return said.answer;

@@ -4,7 +4,7 @@ import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('brandKitController', async () => (await import('./QZ_BrandKits.ts')).QZ_BrandKits);
 
-/** What the team's brand looks and sounds like, for the AI and for whoever draws. */
+/** The brand kits of the team, for the AI and for whoever draws. */
 export const brandKits: Feature = {
   controller,
   start() {

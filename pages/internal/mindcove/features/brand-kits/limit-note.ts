@@ -1,7 +1,7 @@
 import { brandParts } from '#contract/brand-kits.ts';
 import type { OutputType } from '#contract/skills.ts';
 
-/** What of a kit is used for such things, where that is not all. Nothing where nothing is known of them. */
+/** The note that says which parts of a kit are used for such content; null where all are, or nothing is known. */
 export function limitNote(keys: readonly string[], types: Readonly<Record<string, OutputType>>): string | null {
   const known = keys.flatMap((key) => types[key] ?? []);
   const used = brandParts.filter((part) => known.some(({ brandUse }) => brandUse.includes(part)));

@@ -4,7 +4,7 @@ import { largestLogo } from '#contract/brand-kits.ts';
 
 export const logoTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/svg+xml'];
 
-/** One that the kit has already, or a new one as a data address. */
+/** A logo in the form: one that the kit has already, or a new one as a data address. */
 export type FormLogo = { readonly name: string; readonly url: string; readonly id?: string };
 
 /** Reads a chosen file. Rejects with what the user should read. */

@@ -4,7 +4,7 @@ import { colorThumb } from '#editor/components/library/color-thumb.ts';
 import type { LibraryItem, LibraryPack } from '#editor/components/library/LibraryProvider.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
-/** What one item of the library panel stands for: a logo, the colours, or the whole kit to look at. */
+/** The brand content of a library item: a logo, the colours, or the whole kit to look at. */
 export interface BrandPayload {
   readonly brandKit: string;
   readonly brandLogo?: string;
@@ -22,7 +22,7 @@ export const takesPictures = (component: QZ_Component): component is BrandFrame 
 
 export const colorsOf = ({ colors }: BrandKit): string[] => colors.map(({ hex }) => hex);
 
-/** Nothing without a kit. */
+/** The library pack of the team's brand; undefined without a kit. */
 export function brandPack([first]: readonly BrandKit[]): LibraryPack | undefined {
   return first && { id: 'brand', name: 'Brand', icon: logoOf(first, 'main')?.url ?? colorsTile(colorsOf(first).slice(0, 3)) };
 }

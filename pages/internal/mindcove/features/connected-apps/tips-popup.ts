@@ -17,7 +17,7 @@ interface Box {
 /** In pixels, and in milliseconds. */
 const [inset, margin, delay] = [10, 8, 300];
 
-/** Above the icon, at the left edge of the panel, and always inside the window. */
+/** The position of the tips: above the icon, at the left edge of the panel, and always inside the window. */
 export function placeOfTips(icon: Box, panel: Pick<Box, 'left'>, size: { width: number; height: number }, windowWidth: number): Box {
   const left = Math.min(panel.left + inset, windowWidth - margin - size.width);
   return { left: Math.max(margin, left), top: Math.max(margin, icon.top - size.height - margin) };

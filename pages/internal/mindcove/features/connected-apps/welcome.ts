@@ -2,7 +2,7 @@ import { html } from 'lit';
 import type { App } from '#contract/automations/catalogue.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 
-/** Stands in the conversation from when an app was applied. */
+/** The welcome in the conversation after an app was applied. */
 export const welcomeCard = ({ id, name, guidance }: App, pick: (tip: string) => void): unknown =>
   html`<article class="assistant-answer app-welcome">
     <p>${appPicture(id)}<span><b>${name}</b> applied.${guidance ? ' Try one of these:' : ''}</span></p>

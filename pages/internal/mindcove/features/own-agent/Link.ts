@@ -5,7 +5,7 @@ import type { BoardFrame } from '#contract/ai/board-frames.ts';
 import { nameOf, prove, secretOf } from '#contract/ai/pairing-proof.ts';
 import { TOKEN_KEY } from './token-key.ts';
 
-/** In milliseconds; each further wait is twice as long. */
+/** The first wait before a new connection, in milliseconds; each further one is twice as long. */
 export const RECONNECT_MIN_MS = 1000;
 /** How long a wait gets, and how many attempts in a row may find nobody: whoever has asked for the agent sits and waits for it. */
 const [unasked, asked] = [
@@ -13,7 +13,7 @@ const [unasked, asked] = [
   { longestWait: 3000, most: 300 },
 ];
 
-/** With "pairing" the program waits for its code. */
+/** The state of the connection to the user's agent. With "pairing" the program waits for its code. */
 export type Status = 'disconnected' | 'connecting' | 'pairing' | 'connected';
 
 interface Told {

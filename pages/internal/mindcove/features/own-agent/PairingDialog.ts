@@ -5,7 +5,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { Link } from './Link.ts';
 
-/** Lets the user type the code that the bridge program has printed, and shows how far the connection is. */
+/** The dialog in which the user types the code that the bridge program has printed. It shows how far the connection is. */
 export class PairingDialog {
   private dialog: Dialog<void> | undefined;
   private problem = '';

@@ -15,7 +15,10 @@ interface Turn {
 /** So long a turn waits for its end, in milliseconds, whatever became of the program. */
 const patience = 15 * 60_000;
 
-/** What the agent writes for components, one after the other. It goes on when the connection is lost, and the answer comes with the next one. */
+/**
+ * The contents that the agent writes for components, one after the other. It goes on when the connection is lost, and the answer comes with
+ * the next one.
+ */
 export class Writings {
   private readonly turns: Turn[] = [];
 

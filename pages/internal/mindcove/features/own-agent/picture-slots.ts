@@ -24,7 +24,7 @@ interface Visit {
 
 const [longest, shortest] = [1024, 200];
 
-/** How large a picture is made for the record that holds it, in pixels. */
+/** The size of a picture for the record that holds it, in pixels. */
 export function slotSize(parent: Parent | null): { width: number; height: number } {
   const [width, height] = [parent?.w ?? parent?.width, parent?.h ?? parent?.height].map((side) => Math.trunc(Number(side)) || 0) as [
     number,
@@ -41,7 +41,7 @@ export function slotSize(parent: Parent | null): { width: number; height: number
   return { width: clamp(size.width), height: clamp(size.height) };
 }
 
-/** What an img tag says of its size, in pixels. A side that it does not name is as long as the other. */
+/** The size of a picture that an img tag asks for, in pixels. A side that it does not name is as long as the other. */
 export function htmlSlotSize(tag: string): { w?: number; h?: number } {
   const image = new DOMParser().parseFromString(tag, 'text/html').querySelector('img');
   const read = (side: 'width' | 'height') => {
@@ -73,7 +73,7 @@ const walkHTMLSlots = (html: string, visit: Visit): string =>
     return address && tag.replace(`${quote}prompt::${words}${quote}`, () => `"${address}"`);
   });
 
-/** Some of the fields hold JSON texts. */
+/** Visits all places for pictures in a value. Some of its fields hold JSON texts. */
 export function walkImageSlots(value: unknown, visit: Visit, parent: Parent | null = null, field = ''): unknown {
   if (Array.isArray(value)) return value.map((each) => walkImageSlots(each, visit, parent, field));
   if (isRecord(value))

@@ -137,7 +137,7 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
 /** So long the service may take for a picture, in milliseconds. */
 const patience = 15 * 60_000;
 
-/** What an agent does on the board. Answers what it hears of that; it also hears why something fails. */
+/** Runs a tool of an agent on the board. Answers what the agent hears of it, also why something fails. */
 export async function runTool(editor: BoardController, frame: ToolFrame, signal: AbortSignal): Promise<unknown> {
   if (qz_main.FILEMODE && SERVER_ONLY_FRAMES.includes(frame.t)) throw new Error('This needs a cloud project.');
   const obstacle = CHANGING_FRAMES.includes(frame.t) && obstacleIn(editor);

@@ -5,7 +5,7 @@ import type { ConversationView } from '#subjects/assistant/ConversationView.ts';
 import { QZ_AIAttachWidget } from '#subjects/assistant/QZ_AIAttachWidget.ts';
 import type { PersonaChat } from './PersonaChat.ts';
 
-/** What stands around the field of one view: a file that goes with the next question, the web, and what is selected. */
+/** The tools around the message field of one view: a file that goes with the next question, the web, and what is selected. */
 export class Composer {
   readonly attached = document.createElement('span');
   private readonly attaching = document.createElement('span');

@@ -11,7 +11,7 @@ import { resolveAuthor } from './authors.ts';
 import type { PersonaChat } from './PersonaChat.ts';
 import { relatedTo } from './related-to.ts';
 
-/** What the service has told of a conversation: it decides which messages there are, and in which order. */
+/** The messages of a conversation, as the service has told them: it decides which there are, and in which order. */
 export class Messages {
   private readonly told = new Map<string | null, PersonaMessage>();
   private readonly plans = new Map<string, BoardPlan>();

@@ -8,7 +8,7 @@ import type { PersonaChat } from './PersonaChat.ts';
 /** Whoever draws or plays it is no reader: what a persona minds when it writes would be seen in the picture. */
 const served: readonly (string | undefined)[] = servedNames.map((name) => thingOf(name).comp);
 
-/** What a persona does on the board. Its proposal has been taken, so nobody is asked again. */
+/** Carries out on the board what a persona does. Its proposal has been accepted, so nobody is asked again. */
 export class PersonaActions extends BoardActions<PersonaChat> {
   protected override get calls() {
     return {

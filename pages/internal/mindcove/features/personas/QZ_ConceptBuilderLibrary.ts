@@ -37,7 +37,7 @@ const source: ShelfSource = {
   categoryTitle: categoryLabelFor,
 };
 
-/** Where a board has its personas from: one finds one there, or has one made for an idea. */
+/** The library of personas for a board: one finds one there, or has one made for an idea. */
 export class QZ_ConceptBuilderLibrary {
   /** They stay as they are from one opening to the next. */
   private readonly shelves = new Shelves(() => {

@@ -114,7 +114,7 @@ const textsOf = (values: object): Record<string, string> =>
 
 const isOnAtFirst: Record<string, boolean> = { memoryEnabled: true, sharedMemory: false, showModelSelect: true };
 
-/** What a record says. Of its owner one without any says nothing. */
+/** The values of a persona's record. One without an owner leaves out the fields of the owner. */
 export function valuesOf({ cid: _, eid: _eid, fontSize, ...record }: SidebarRecord): PersonaValues {
   const texts = Object.entries(record)
     .filter(([name, text]) => !(name in isOnAtFirst) && (text || !name.startsWith('owner')))

@@ -1,7 +1,7 @@
 import { avatarURL } from '#common/records/people.ts';
 import { getMemberName } from '#editor/components/workshop/base/people.ts';
 
-/** Who has asked something. Whoever is no member any more goes by the address. */
+/** The author of a question. Whoever is no member any more is named by the address. */
 export function resolveAuthor(userId: string, known = ''): { readonly name: string; readonly avatarUrl: string } {
   if (!userId) return { name: known, avatarUrl: '' };
   const name = getMemberName(userId, known).trim();

@@ -1,7 +1,7 @@
 import { readStored, removeStored, writeStored } from '#common/utils/storage.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-/** Whose chat is open in the dock, and how wide that is, in pixels. */
+/** The state of the dock: whose chat is open, and how wide it is, in pixels. */
 export interface DockState {
   readonly cid: string;
   readonly w?: number;

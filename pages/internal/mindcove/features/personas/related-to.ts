@@ -10,6 +10,6 @@ const families: readonly (readonly ThingName[])[] = [
   ['map', 'regionmap', 'strategymap', 'floorplan'],
 ];
 
-/** What something could be instead. */
+/** The other kinds of things that are related to this one. */
 export const relatedTo = (kind: ThingName): readonly ThingName[] =>
   (families.find((family) => family.includes(kind)) ?? []).filter((other) => other !== kind);

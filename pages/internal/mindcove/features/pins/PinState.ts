@@ -25,7 +25,7 @@ export interface PinDialog {
   forged: readonly string[];
 }
 
-/** What the topics of the pins share. */
+/** The state that the topics of the pins share. */
 export class PinState {
   dialog: PinDialog | null = null;
   /** Holds what the dialog stands beside. */

@@ -18,7 +18,7 @@ export interface Take {
   readonly duration: number;
 }
 
-/** In milliseconds. */
+/** The longest recording, in milliseconds. */
 export const maxRecordingTime = 120_000;
 
 const camera = { width: { ideal: 280 }, height: { ideal: 210 }, frameRate: { ideal: 15, max: 30 } };

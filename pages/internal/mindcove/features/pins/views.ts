@@ -36,7 +36,7 @@ const usualReactions = [
 
 const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };
 
-/** What the dialog of a pin shows, and the list of all threads. */
+/** The views of a pin's dialog, and the list of all threads. */
 export const viewOperations = {
   threadView(pin: ThreadPin, dialog: PinDialog): unknown {
     const { entries, resolved } = pin;

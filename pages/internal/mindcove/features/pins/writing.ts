@@ -23,7 +23,7 @@ type Content = Pick<PinEntry, 'id' | 'message' | 'duration'>;
 
 const user = () => QZ_UserSession.getUser();
 
-/** What is said on a pin, and how it reaches the board and the service. */
+/** Writes the comments of a pin, to the board and to the service. */
 export const writingOperations = {
   get projectId(): string {
     return this.editor.projectObj?.id ?? '';

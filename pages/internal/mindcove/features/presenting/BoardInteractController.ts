@@ -19,7 +19,10 @@ import { linkIdOf, linkName, linkOf } from './board-links.ts';
 
 const helpCookie = 'inapphelp_complink';
 
-/** On a board a component or group has one link, which a click follows: a new one takes the place of the old. So may each item of a list. */
+/**
+ * The interactions of a board, where a component or group has one link, which a click follows: a new one replaces the old. So may each item
+ * of a list.
+ */
 export class BoardInteractController extends InteractController {
   override listInteractions(owner: Owner): unknown {
     const link = linkOf(owner);

@@ -16,7 +16,7 @@ const closeDelay = 300;
 /** In pixels: the bar stays in sight also where the corner of its component is not. */
 const [margin, barHeight] = [8, 40];
 
-/** Stands over what the pointer is on: its link, and for one who views, the way into focus mode. */
+/** The bar over what the pointer is on: its link, and for viewers the way into focus mode. */
 export class HoverBar {
   private readonly element = Object.assign(document.createElement('div'), {
     className: 'qz-float board-hover-bar',

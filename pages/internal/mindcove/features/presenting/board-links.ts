@@ -4,11 +4,11 @@ import { nameOf } from '#editor/components/base/layers.ts';
 import { type Action, actionsOf } from '#editor/model/interactions.ts';
 import { isGroup, isPresent, type Owner } from '#editor/model/PropertyStore.ts';
 
-/** What a click on it does. */
+/** The action of a click on an item. */
 export const linkOf = (owner: Owner): Action | undefined =>
   actionsOf({ owner }, 'qz_event_mouseclick').find(({ type }) => type === 'weblink' || type === 'complink');
 
-/** By this an internal link names it. */
+/** The id by which an internal link names an item. */
 export const linkIdOf = (owner: Owner): string => (isGroup(owner) ? owner.GROUPID : owner.cid);
 
 export function findLinked(editor: EditorController, id = ''): Owner | null {
@@ -16,7 +16,7 @@ export function findLinked(editor: EditorController, id = ''): Owner | null {
   return found && isPresent(found) ? found : null;
 }
 
-/** On which sides of one box another one lies. */
+/** The sides of one box on which another one lies. */
 export function getRelativeDirection(source: Readonly<Box>, target: Readonly<Box>) {
   return {
     isRight: target.x >= source.x + source.width,
@@ -28,7 +28,7 @@ export function getRelativeDirection(source: Readonly<Box>, target: Readonly<Box
 
 export type Side = keyof ReturnType<typeof getRelativeDirection>;
 
-/** Where it leads, in words. */
+/** The target of a link in words. */
 export function linkName(editor: EditorController, { type, weburl, compid }: Action): string {
   if (type === 'weblink') return String(weburl);
   const target = findLinked(editor, compid);

@@ -4,7 +4,7 @@ import { hasInteractions } from '#editor/model/interactions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardInteractController } from './BoardInteractController.ts';
 
-/** One who may edit pans the board and follows its links, as a viewer does. */
+/** Play mode, in which an editor pans the board and follows its links, as a viewer does. */
 export const play: Feature<BoardController> = {
   notInSuggestMode: true,
   mode: {

@@ -20,7 +20,7 @@ function type(name: MadeName, boardIcon: string, tip: string, own: Partial<Board
 
 type Drawn = { readonly comp?: string; readonly onBoard?: string; readonly label: string; readonly icon: IconName };
 
-/** Those whose kind the catalogue has are offered. */
+/** The types of boards that a new one can begin with. Those whose kind the catalogue has are offered. */
 export const TYPES: readonly BoardType[] = [
   type('notes', 'notes', 'Collect ideas on sticky notes', { comp: 'QZ_Note2', label: 'Brainstorm' }),
   type('kanban', 'kanban', 'Move cards from to do to done'),

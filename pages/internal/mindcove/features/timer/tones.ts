@@ -1,6 +1,6 @@
 let audioCtx: AudioContext | undefined;
 
-/** One soft tone, or the three of the chime. */
+/** Plays the soft tone of a warning, or the three of the chime. */
 export function playSound(isWarning: boolean): void {
   try {
     audioCtx ??= new AudioContext();

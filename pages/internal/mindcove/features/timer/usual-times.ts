@@ -1,2 +1,2 @@
-/** In minutes. */
+/** The usual durations of the timer, in minutes. */
 export const usualTimes = [1, 3, 5, 10, 15, 30];

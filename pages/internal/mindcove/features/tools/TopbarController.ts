@@ -12,7 +12,7 @@ import { Assets, type LibraryType } from './Assets.ts';
 import { boardComponentRegistry } from './registry.ts';
 import { framesMenu, shapesMenu, stationeryMenu, usualNote } from './small-menus.ts';
 
-/** By the id of its button in the pill. */
+/** The menus of the pill, by the ids of their buttons. */
 export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
 
 const smallMenus = { qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu };

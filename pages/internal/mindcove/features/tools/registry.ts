@@ -17,7 +17,7 @@ export const boardComponentRegistry: readonly QZ_ComponentItem[] = groupNames.fl
   (catalogue[name] ?? []).map((item) => ({ ...item, tags: [name, ...(item.tags ?? [])] })),
 );
 
-/** What this window offers, with a tag or of all kinds. */
+/** The components that this window offers, with a tag or of all kinds. */
 export function offeredComps(tag?: string): QZ_ComponentItem[] {
   return boardComponentRegistry.filter((item) => (!tag || item.tags?.includes(tag)) && !skipComp(item));
 }

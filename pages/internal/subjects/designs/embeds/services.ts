@@ -34,10 +34,10 @@ export const embedAppList: readonly EmbedApp[] = [
 
 export const iconOfService = (id: string): IconName => embedAppList.find((each) => each.id === id)?.icon ?? 'code';
 
-/** Without scheme, port, path and query. */
+/** The host name of an address, without scheme, port, path and query. */
 export const extractHostname = (url: string): string => url.split('/')[url.includes('//') ? 2 : 0]?.split(/[:?]/)[0] ?? '';
 
-/** What an embed code shows and whose it is; undefined for a text that is no markup. Nothing of it runs or loads here. */
+/** Reads the address and the owner of an embed code; undefined for a text that is no markup. Nothing of it runs or loads here. */
 export function readEmbedCode(code: string): { origurl: string; embedType: string } | undefined {
   const { content } = Object.assign(document.createElement('template'), { innerHTML: code });
   if (content.childElementCount === 0) return undefined;

@@ -12,7 +12,7 @@ const user = QZ_UserSession.getUser();
 /** So many items of a listing are drawn at a time. */
 const portion = 200;
 
-/** One outside tool for one workspace: its set-up, its listing and what is ticked there. */
+/** The picker of an outside tool for a workspace: its set-up, its listing and what is ticked there. */
 export class ToolPicker {
   /** There while the form shows. A token that the service keeps appears as its stand-in. */
   form?: Setup;

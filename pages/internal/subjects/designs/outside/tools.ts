@@ -7,7 +7,7 @@ export interface Setup {
   rows: Record<string, string>[];
 }
 
-/** What the picker needs to know of a tool. */
+/** An outside tool as the picker needs it. */
 export interface Tool {
   id: OutsideTool;
   name: string;

@@ -10,7 +10,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 
 GlobalWorkerOptions.workerSrc = workerURL;
 
-/** Whoever opens one destroys it. */
+/** Opens a PDF. Whoever opens one destroys it. */
 export function openPdf(data: ArrayBuffer): PDFDocumentLoadingTask {
   const folder = (name: string) => new URL(`pdf/${name}/`, QZ_Global.serverURL()).href;
   return getDocument({ data, cMapUrl: folder('cmaps'), standardFontDataUrl: folder('standard_fonts'), wasmUrl: folder('wasm') });

@@ -13,7 +13,7 @@ export async function posterOf(file: File): Promise<File | undefined> {
   }
 }
 
-/** What the video shows at this moment. */
+/** The present frame of a video, as a picture. */
 export function frameOf(video: HTMLVideoElement): Promise<File> {
   const canvas = Object.assign(document.createElement('canvas'), { width, height: (width * video.videoHeight) / video.videoWidth });
   canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);

@@ -6,7 +6,7 @@ import { meetingTag, type ProbeAnswer, type PushData, type WorkerMessage } from 
 import { desktopNotice } from '../desktop-notice.ts';
 import serviceWorkerFile from './push-worker.ts?worker&url';
 
-/** What the page shows, and so need not be pushed. */
+/** The page as the push controller asks it: what it shows need not be pushed. */
 export interface PushHost {
   readonly lifetime: AbortSignal;
   /** It is open here, and its room is heard. */

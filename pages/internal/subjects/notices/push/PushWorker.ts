@@ -1,6 +1,6 @@
 import type { ProbeAnswer, PushData, WorkerMessage } from '#contract/notices/push.ts';
 
-/** What the worker uses of its surroundings. */
+/** The surroundings of the worker, as far as it uses them. */
 export interface WorkerScope {
   readonly location: { readonly href: string };
   readonly registration: Pick<ServiceWorkerRegistration, 'scope' | 'showNotification' | 'pushManager'>;

@@ -20,7 +20,7 @@ import { blankBoard, blankWireframe, type Start } from './starts.ts';
 /** What a workspace is called that is made for a first project. */
 const firstSpace = 'Atelion';
 
-/** What the window that makes projects knows and does. */
+/** The window in which projects are created, as far as the dialogs use it. */
 export interface CreateHost {
   /** The user's workspaces, in their order. */
   spaces(): readonly QZ_Atelion[];
@@ -42,7 +42,7 @@ declare global {
   }
 }
 
-/** Every way to a new project of the service. Each answers the project, or nothing when the user gives up. */
+/** Creates projects of the service in every way. Each answers the project, or nothing when the user gives up. */
 export class DerezCreateController {
   private dialog?: CreateDialog;
   private readonly redraw = () => this.dialog?.redraw();

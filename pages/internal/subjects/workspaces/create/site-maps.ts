@@ -40,7 +40,7 @@ export async function siteMapFrame({ id, company, title }: QZ_Project): Promise<
   return `<component type="QZ_TreeDiagram_ID" eid="${frame}" cid="${frame}" x="5000" y="5000" w="660" h="320"><settings>${properties.join('')}</settings></component>`;
 }
 
-/** Nothing for a text that is no site map. */
+/** Reads a site map; undefined for a text that is none. */
 export function readSiteMap(text: string, notes: ReadonlyMap<string, string> = new Map()): Seed | undefined {
   const { documentElement: map } = new DOMParser().parseFromString(text, 'text/xml');
   const [top] = map.localName === 'sitemap' ? childrenOf(map, 'node') : [];

@@ -9,7 +9,7 @@ import { boardCategories, boardMode, storeCategories } from '#contract/store.ts'
 import type { FileKind, PageSize } from '../../files/kinds.ts';
 import type { StartWish } from './ai/keep-start.ts';
 
-/** What a new project starts from: nothing but its kind and size, a UI kit, or a template. */
+/** The start of a new project: nothing but its kind and size, a UI kit, or a template. */
 export interface Start {
   readonly id: string;
   readonly name: string;

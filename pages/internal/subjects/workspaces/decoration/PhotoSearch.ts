@@ -55,7 +55,7 @@ export async function downloadFromWeb({ downloadUrl, description }: Photo): Prom
   );
 }
 
-/** Its file, 2000 pixels wide. Rejects with the reason. */
+/** Downloads a photo, 2000 pixels wide. Rejects with the reason. */
 export async function downloadPhoto({ id, downloadUrl }: Photo): Promise<ChosenPicture> {
   const { url } = await ask<{ url: string }>('unsplash/download', { downloadUrl });
   const response = await fetch(`${url}&w=2000`, { credentials: 'omit' });

@@ -12,7 +12,7 @@ import { announceLook, uploadPicture } from './pictures.ts';
 
 let svgIconComponents: Promise<ArtworkEntry[]> | undefined;
 
-/** Asked for once; again only after a failure. */
+/** Lists the built-in icons, only once; again only after a failure. */
 export function listIcons(): Promise<ArtworkEntry[]> {
   svgIconComponents ??= QZ_ImageManager.listArtwork('bootstrap5', 'icons').catch((error) => {
     svgIconComponents = undefined;

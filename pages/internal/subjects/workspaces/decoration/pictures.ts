@@ -12,7 +12,7 @@ export interface ChosenPicture {
   height: number;
 }
 
-/** Why a file cannot be a cover or an icon, if it cannot. `largest` is in bytes. */
+/** The reason why a file cannot be a cover or an icon, if it cannot. `largest` is in bytes. */
 export function refusalOf({ name, type, size }: Pick<File, 'name' | 'type' | 'size'>, largest: number): string | undefined {
   if (!/\.(gif|png|jpe?g)$/i.test(name)) return 'Only gif, png, jpg extensions are allowed';
   if (!type.includes('image')) return 'Only images are allowed!';
@@ -20,7 +20,7 @@ export function refusalOf({ name, type, size }: Pick<File, 'name' | 'type' | 'si
   return undefined;
 }
 
-/** Rejects when the file holds no picture. */
+/** Reads the size of a picture file. Rejects when it holds no picture. */
 export async function measure(file: File): Promise<ChosenPicture> {
   const address = URL.createObjectURL(file);
   const picture = await loadPicture(address).finally(() => URL.revokeObjectURL(address));
@@ -33,7 +33,7 @@ export function uploadPicture(path: string, { id, clientid }: QZ_Atelion, file: 
   return uploadFile(path, { id, clientid, ...about, username, ...more }, file);
 }
 
-/** Takes a change that the service has into the record, and tells the members. */
+/** Takes a change that the service has over into the record, and tells the members. */
 export async function announceLook(
   cmd: 'atelion_coverart' | 'atelion_icon',
   space: QZ_Atelion,

@@ -5,7 +5,7 @@ import type { UnpackedProject } from '#contract/main/files.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
 import { isFileName, storedDate } from '../../files/Listing.ts';
 
-/** All of an unpacked project file, with the bytes of its `files` in their order. */
+/** Reads an unpacked project file, with the bytes of its `files` in their order. */
 export async function readProject({ address, names }: UnpackedProject): Promise<{ content: ImportedProject; blobs: Blob[] }> {
   const present = new Set(names);
   const read = async (name: string) => {

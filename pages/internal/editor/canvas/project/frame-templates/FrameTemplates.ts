@@ -7,7 +7,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { EditorController } from '../../EditorController.ts';
 
-/** In units of the frame. */
+/** The size of a frame template, in units of the frame. */
 export interface TemplateSize {
   readonly w: number;
   readonly h: number;

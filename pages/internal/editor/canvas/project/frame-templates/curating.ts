@@ -10,7 +10,7 @@ import { drawPicture, pictureFile } from '../../sheets/draw-sheet.ts';
 import { itemsSheet } from '../../sheets/sheets.ts';
 import { QZ_FramePaletteTemplates, type TemplatedFrame, type TemplateMedia } from './FrameTemplates.ts';
 
-/** One call for those who look after the templates. Rejects with a sentence for them. */
+/** Calls the service for those who look after the templates. Rejects with a sentence for them. */
 export async function staffCall<Action extends StaffAction>(action: Action, data: StaffFields<Action>): Promise<StaffAnswers[Action]> {
   const response = await fetchFromService(`${QZ_Global.getNodeServerURL()}/call/api/templates/staff`, {
     method: 'POST',
@@ -23,7 +23,7 @@ export async function staffCall<Action extends StaffAction>(action: Action, data
   return answer;
 }
 
-/** Has the frame drawn, and answers the id under which the service has the picture; nothing when that fails. */
+/** Has a frame drawn, and answers the id under which the service has the picture; undefined when that fails. */
 export async function shotOf(editor: EditorController, comp: TemplatedFrame): Promise<string | undefined> {
   const { page, projectObj, store } = editor;
   if (!page || !projectObj) return undefined;

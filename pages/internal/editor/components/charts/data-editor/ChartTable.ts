@@ -157,7 +157,7 @@ const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);
 const cellsIn = (text: string, separator: string | RegExp): TableData =>
   text.split(/[\r\n]+/).flatMap((line) => (line ? [line.split(separator)] : []));
 
-/** What is left of typed text in a cell for numbers: digits, commas, one point, and a minus in front. */
+/** Cleans typed text for a cell of numbers: digits, commas, one point, and a minus in front. */
 export function cleanNumber(text: string): string {
   const signs = text.replace(/[^\d.,-]/g, '');
   const [whole = '', ...fractions] = signs.replaceAll('-', '').split('.');

@@ -8,7 +8,7 @@ import { axesOf, cellsOf, padding } from './older.ts';
 
 const fontSize = 11;
 
-/** One series of bars. Each has the fill of the component, which may be a gradient. */
+/** A bar chart with one series. Each bar has the fill of the component, which may be a gradient. */
 export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7FA6', '#A9C0D9'] }), {
   barWidth: 28,
   axisColor: tones.faint,

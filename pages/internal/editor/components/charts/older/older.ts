@@ -14,7 +14,7 @@ export const axesOf = ({ x, y, width, height }: Readonly<Box>, stroke: string): 
   { part: 'axis', d: segment(x, y + height, x + width, y + height), stroke, width: 2 },
 ];
 
-/** Each channel grows by the share `lum` of itself. */
+/** Lightens or darkens a colour: each channel grows by the share `lum` of itself. */
 export function colorLuminance(hex: string, lum = 0): string {
   const { r, g, b } = colord(`#${hex.replace(/[^\da-f]/gi, '')}`).toRgb();
   return colord({ r: r * (1 + lum), g: g * (1 + lum), b: b * (1 + lum) }).toHex();

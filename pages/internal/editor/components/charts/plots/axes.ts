@@ -16,7 +16,7 @@ export interface Axis {
   readonly isOfValues: boolean;
 }
 
-/** From 0 to 1 over round numbers that take in 0 and all values. */
+/** A scale from 0 to 1 over round numbers that includes 0 and all values. */
 export function valueScale(values: readonly (number | undefined)[], count: number, headroom = 1): ScaleLinear<number, number> {
   const least = values.reduce((least: number, value = 0) => Math.min(least, value), 0);
   const most = values.reduce((most: number, value = 0) => Math.max(most, value), 0);

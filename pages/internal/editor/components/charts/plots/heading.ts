@@ -23,7 +23,7 @@ export const titleAndLegend: Heading = ({ width, height }, title, legends, fontS
   return { marks, box: { x: margin, y: top, width: inner, height: Math.max(1, bottom - top - (lines.length > 0 ? 4 : 0)) } };
 };
 
-/** For a round chart, whose corners are empty: in a wide box the legend stands beside it, and a short title in a corner. */
+/** The heading of a round chart, whose corners are empty: in a wide box the legend stands beside it, and a short title in a corner. */
 export const titleAndColumn: Heading = (size, title, legends, fontSize) => {
   const { width, height } = size;
   if (width < height * 1.2) return titleAndLegend(size, title, legends, fontSize);

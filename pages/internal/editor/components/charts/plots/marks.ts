@@ -12,7 +12,7 @@ export interface Shape {
   readonly width?: number;
 }
 
-/** One line of text; `y` is the middle of its height. */
+/** A line of text in a chart; `y` is the middle of its height. */
 export interface Label {
   readonly text: string;
   readonly x: number;
@@ -31,7 +31,7 @@ export interface Series {
   readonly values: readonly (number | undefined)[];
 }
 
-/** What a chart shows, and the room that is left for it. */
+/** The data of a chart, and the room that is left for it. */
 export interface Plotted {
   readonly box: Readonly<Box>;
   readonly categories: readonly string[];
@@ -79,7 +79,7 @@ export const textWidth = (text: string, fontSize: number): number => text.length
 export const widest = (texts: readonly string[], fontSize: number): number =>
   texts.reduce((width, text) => Math.max(width, textWidth(text, fontSize)), 0);
 
-/** Without the labels that would lie on an earlier one. */
+/** The marks of a chart without the labels that would overlap an earlier one. */
 export function uncluttered(marks: readonly Mark[], fontSize: number): Mark[] {
   const taken: Box[] = [];
   return marks.filter((mark) => {

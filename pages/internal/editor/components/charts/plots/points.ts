@@ -1,7 +1,7 @@
 import { drawAxes, valueAxis } from './axes.ts';
 import { disc, type Mark, numberText, type Plot } from './marks.ts';
 
-/** Each row is one point: its x, its y and, of a bubble, the size of its area. */
+/** A plot in which each row is one point: its x, its y and, of a bubble, the size of its area. */
 export const points =
   (hasSizes: boolean): Plot =>
   (plotted) => {

@@ -11,5 +11,5 @@ export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ border
   }
 }
 
-/** Its sections open and close apart from those of radio buttons. */
+/** The properties panel of check boxes, whose sections open and close apart from those of radio buttons. */
 export class QZ_CheckBoxSettings extends QZ_RadioButtonSettings {}

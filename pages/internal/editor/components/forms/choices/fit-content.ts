@@ -15,7 +15,10 @@ export function fitContent(component: QZ_Component, least = { width: 1, height: 
 /** The look of a `frame` whose items may have several lines. */
 export const wrapping = ({ wrapsItems }: { readonly wrapsItems: boolean }) => (wrapsItems ? { '--label-space': 'normal' } : {});
 
-/** As `fitContent`, for items one below the other: those that are too long for the width wrap, and only a word that is longer widens it. */
+/**
+ * Fits a list to its content, as `fitContent` does for items below each other: those that are too long for the width wrap, and only a
+ * longer word widens it.
+ */
 export function fitLines(list: QZ_Component & { wrapsItems: boolean }, given: Readonly<{ width: number; height: number }>): void {
   list.wrapsItems = false;
   fitContent(list, given);

@@ -21,7 +21,7 @@ const square = 'M6 1h12a5 5 0 0 1 5 5v12a5 5 0 0 1 -5 5h-12a5 5 0 0 1 -5 -5v-12a
 const pill = 'M8 5h8a7 7 0 0 1 0 14h-8a7 7 0 0 1 0 -14z';
 const disc = (x: number, radius: number) => `M${x} ${12 - radius}a${radius} ${radius} 0 1 0 0.01 0z`;
 
-/** What shows that a box or circle is chosen, in a square of 24. */
+/** The marks of a chosen box or circle, in a square of 24. */
 export const marks = { check: 'M6.5 12.5l3.8 3.8l7.2 -8', dot: disc(12, 4.5) };
 
 /** The box or circle of a choice. A style that is not known here is drawn as an outlined box. */
@@ -40,5 +40,5 @@ export function tick(style: string, isOn: boolean, size: number, color?: string,
   </svg>`;
 }
 
-/** For a `frame` whose fill, border and shadow belong to the box in it. */
+/** Resets a `frame` whose fill, border and shadow belong to the box in it. */
 export const bare: StyleInfo = { background: 'none', border: 'none', borderRadius: 0, boxShadow: 'none', overflow: 'visible' };

@@ -4,7 +4,7 @@ import { sized } from '../../forms/field.ts';
 import { aligned } from '../ItemGroup.ts';
 import { Rows, RowsSettings } from './Rows.ts';
 
-/** One item for each line of the text. */
+/** A list in a box, with an item for each line of its text. */
 export class QZ_List extends withProperties(
   Rows,
   { ...shadow(), ...text({ text: 'Inbox\nDrafts\nSent\nArchive', fontColor: tones.faint }) },

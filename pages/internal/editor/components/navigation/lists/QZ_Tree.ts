@@ -2,7 +2,7 @@ import { glyph, html, type Item, item, itemsOf, selectedItem, withProperties } f
 import { sized } from '../../forms/field.ts';
 import { Rows, RowsSettings } from './Rows.ts';
 
-/** One node for each line of the text. A line that begins with more blanks than one above it lies within that. */
+/** A tree with a node for each line of its text. A line that is indented more than one above it is its child. */
 export class QZ_Tree extends withProperties(
   Rows,
   { text: 'Documents\n  Projects\n    Website\n    Mobile app\n  Invoices\nPictures', gap: 10, ...selectedItem(2) },

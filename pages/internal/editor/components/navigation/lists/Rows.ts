@@ -4,7 +4,7 @@ import { colorRow, fill, frame, type Item, PropertiesPanel, pixelRow, tones, wit
 import { fieldBorder } from '../../forms/field.ts';
 import { ItemGroup, labelled, laidOut, pixels } from '../ItemGroup.ts';
 
-/** One item below the other, in a box. */
+/** A box with its items below each other. */
 export abstract class Rows extends withProperties(ItemGroup, { ...fill(), ...fieldBorder(), borderRadius: 8 }, labelled('', tones.faint), {
   gap: 16,
   listPadding: 6,

@@ -1,6 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 
-/** What the toolbar of a frame offers to put into it. */
+/** An entry that the toolbar of a frame offers to put into it. */
 export interface AddedItem {
   /** The name of its kind. */
   readonly kind: string;

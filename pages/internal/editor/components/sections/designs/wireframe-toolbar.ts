@@ -10,7 +10,7 @@ import { QZ_DesignFrame_IDQuickSettings } from './design-toolbar.ts';
 import type { QZ_WireframeLite_ID } from './QZ_WireframeLite_ID.ts';
 import { screenSizes } from './sizes.ts';
 
-/** Has screens besides that are made in the style of this one, and a prompt for those who build it. */
+/** The quick toolbar of a wireframe. It also makes further screens in the style of this one, and a prompt for those who build it. */
 export class QZ_WireframeLite_IDQuickSettings extends QZ_DesignFrame_IDQuickSettings<QZ_WireframeLite_ID> {
   protected override readonly sizes = screenSizes;
   protected override readonly added = wireframeItems;

@@ -2,7 +2,7 @@ import { QZ_List } from '../../navigation/lists/QZ_List.ts';
 import { boxOf, sketch } from '../figures.ts';
 import { filled, twinOf } from '../twin.ts';
 
-/** One item for each line of the text. */
+/** A hand-drawn list with an item for each line of its text. */
 export class QZ_SketchList extends twinOf(QZ_List, filled()) {
   override draw() {
     return sketch(this, [boxOf(this)], super.draw());

@@ -26,7 +26,7 @@ export const newBox = (type: LayoutBox['type'], own: Partial<LayoutBox> = {}): L
   ...own,
 });
 
-/** What of a stored list is boxes. */
+/** Reads the boxes of a stored list, and leaves out what is none. */
 export const readBoxes = (list: unknown): LayoutBox[] =>
   (Array.isArray(list) ? list : []).flatMap((box) => (box?.id ? [{ ...box, children: readBoxes(box.children) }] : []));
 

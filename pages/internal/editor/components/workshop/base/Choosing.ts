@@ -3,7 +3,7 @@ import type { TallyRules } from '#contract/rooms/tally.ts';
 import { isSame } from '#editor/model/values.ts';
 import { Voting } from './Voting.ts';
 
-/** For each option of a new list, the position that it had; nothing for one that is new. */
+/** The origins of a new list of options: the position that each one had, or undefined for one that is new. */
 export type Origins = readonly (number | undefined)[];
 
 /** Lists that the service has refused, by their widget: its page may be fetched anew before the last refusal comes. */

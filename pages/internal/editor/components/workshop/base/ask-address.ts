@@ -30,5 +30,5 @@ export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text
 
 export const withScheme = (text: string): string => (isWebAddress(text) ? text : `https://${text}`);
 
-/** Empty for what is no address. */
+/** The host name of an address; empty for what is no address. */
 export const hostOf = (address: string): string => URL.parse(address)?.hostname.replace(/^www\./, '') ?? '';

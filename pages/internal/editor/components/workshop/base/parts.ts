@@ -14,7 +14,7 @@ import type { Widget } from './Widget.ts';
 export const action = (label: string, name: IconName, press: () => unknown): TemplateResult =>
   html`<button class="widget-action" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
-/** What a row is dragged by; with the focus on it, Alt and an arrow key move the row. */
+/** The handle by which a row is dragged; with the focus on it, Alt and an arrow key move the row. */
 export const grip = (label: string): TemplateResult =>
   html`<button class="widget-action widget-grip" aria-label=${label}>${icon('grip-vertical')}</button>`;
 export const byGrip = { handle: '.widget-grip' };
@@ -119,7 +119,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
 export const addingField = (label: string, write: (text: string) => void): TemplateResult =>
   html`<div class="widget-adding">${icon('plus')}${writingField({ label, write })}</div>`;
 
-/** Which row of a widget's list the user is rewriting. */
+/** The row of a widget's list that the user is rewriting. */
 export class Rewriting<Key extends string | number> {
   private key: Key | undefined;
 
@@ -151,7 +151,7 @@ export function openWebPage(stored: string): void {
 export const badge = (text: string, isLive = false): TemplateResult =>
   html`<span class="widget-badge ${isLive ? 'is-live' : ''}">${text}</span>`;
 
-/** Where a voting stands. */
+/** The badge that shows the state of a voting. */
 export const stateBadge = ({ startPoll, pollEnded }: { startPoll: boolean; pollEnded: boolean }): TemplateResult =>
   pollEnded ? badge('Ended') : badge(startPoll ? 'Live' : 'Draft', startPoll);
 

@@ -2,7 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { getMD5 } from '#common/utils/addresses.ts';
 import type { RoomMember } from '#editor/room/RoomState.ts';
 
-/** Nothing while nobody is signed in. */
+/** The user name of whoever is signed in, if anybody is. */
 export const getCurrentUserId = (): string | undefined => QZ_UserSession.getUser().username || undefined;
 
 export function getCurrentUserName(): string {
@@ -10,7 +10,7 @@ export function getCurrentUserName(): string {
   return [firstName, lastName].filter(Boolean).join(' ') || (username ?? '');
 }
 
-/** None in a window without a room. */
+/** The members of the room; none in a window without one. */
 export const roomMembers = (): readonly RoomMember[] => globalThis.qz_main?.rtc?.memberCollection?.data ?? [];
 
 const memberOf = (userId?: string) => roomMembers().find(({ userid }) => userid === userId);

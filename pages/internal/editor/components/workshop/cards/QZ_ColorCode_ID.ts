@@ -34,7 +34,7 @@ const swatch = {
   esize: { width: 140, height: 160 },
 };
 
-/** One colour with its codes. */
+/** A colour swatch with its codes. */
 export class QZ_ColorCode_ID extends withProperties(Widget, swatch, customCSS()) {
   override readonly kindTitle = 'Colour swatch';
 

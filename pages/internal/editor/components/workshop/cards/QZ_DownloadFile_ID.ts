@@ -35,7 +35,7 @@ export const normalizeFileID = (fileID: string): string => fileID.replace(/(\.[a
 const getMimeIconSVG = (iconType: string) =>
   html`<img class="file-icon" src="/images/common-editor/QZ_DownloadFile_ID/${Object.hasOwn(endings, iconType) ? iconType : 'file'}.svg" alt="" draggable="false" />`;
 
-/** Stands for a file of the project, or for one on the web. */
+/** A card for a file of the project, or for one on the web. */
 export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
   override readonly kindTitle = 'Download file';
   protected override readonly layout = 'is-strip';

@@ -49,7 +49,7 @@ export async function loadFaces({ family, source, variants }: FontInfo): Promise
   );
 }
 
-/** In multiples of the font size: how high a line is, and how far the ink reaches out on either side. */
+/** The extents of a font in multiples of its size: the height of a line, and how far glyphs overhang on either side. */
 export interface Extents {
   readonly line: number;
   readonly left: number;

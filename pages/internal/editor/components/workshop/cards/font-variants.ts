@@ -1,4 +1,4 @@
-/** One face of a font. */
+/** A variant of a font. */
 export interface VariantRow {
   /** "400", "400italic". */
   readonly key: string;
@@ -32,7 +32,7 @@ export const getVariantRows = (variants: readonly string[]): VariantRow[] =>
 const listed = (rows: readonly VariantRow[], shownWeights: string) =>
   rows.filter(({ key }) => !shownWeights || shownWeights.split(',').includes(key));
 
-/** All, where none of the listed ones is a face of this font. */
+/** The rows of variants to show: all, where none of the listed ones is a face of this font. */
 export function shownVariantRows(rows: readonly VariantRow[], shownWeights: string): readonly VariantRow[] {
   const shown = listed(rows, shownWeights);
   return shown.length > 0 ? shown : rows;

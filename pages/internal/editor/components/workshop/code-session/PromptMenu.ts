@@ -146,7 +146,7 @@ export class PromptMenu {
   }
 }
 
-/** Where a command comes from, as its description says at its end. */
+/** The origin of an agent's command, as its description says at its end. */
 export function commandKind({ builtin, description }: Pick<AgentCommand, 'builtin' | 'description'>): string {
   if (builtin) return 'Built in';
   const [, origin = ''] = /\(([^()]*)\)\s*$/.exec(description) ?? [];

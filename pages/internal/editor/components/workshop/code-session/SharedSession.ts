@@ -37,7 +37,7 @@ const [mostTries, nextTry] = [6, 2000];
 /** Nobody has missed more operations. */
 const mostMissed = 100_000;
 
-/** What a user wants of the session, wherever the agent runs. */
+/** An action of a user in the session, wherever the agent runs. */
 export type Action =
   | { readonly a: 'prompt'; readonly text: string; readonly mentions: readonly BoardItem[]; readonly id?: string }
   | { readonly a: 'context-add'; readonly c: BoardItem }
@@ -54,7 +54,7 @@ export type Action =
 
 type Answer = Extract<Action, { a: 'answer' }>;
 
-/** What a user has agreed to on this machine. The stored session is no proof of it: every editor can write that. */
+/** The consent that a user has given on this machine. The stored session is no proof of it: every editor can write that. */
 export interface Consent {
   /** Their agent may work for this one. */
   readonly session?: string;
@@ -92,7 +92,7 @@ export interface Place {
   boardItems(): readonly BoardItem[];
 }
 
-/** What runs agents: the bridge on the user's machine, or the service. */
+/** The engine that runs agents: the bridge on the user's machine, or the service. */
 export type Engine = Pick<QZ_AgentBridgeController, 'isConnected' | 'openCodeSession' | 'sendCodeSession'>;
 
 interface Sync {

@@ -5,14 +5,14 @@ export interface Line {
   readonly text: string;
 }
 
-/** What a tool was given: the lines that it changes, or a text. */
+/** The input of a tool for its view: the lines that it changes, or a text. */
 export type InputView = { readonly title: string; readonly lines: readonly Line[] } | { readonly detail: string };
 
 /** What changes files. */
 const EDIT_TOOLS: readonly string[] = ['Edit', 'MultiEdit', 'Write'];
 export const isEditTool = (tool: string): boolean => EDIT_TOOLS.includes(tool);
 
-/** Nothing where there is nothing to see. */
+/** The view of a tool's input; undefined where there is nothing to see. */
 export function inputView(tool: string, input: Input = {}, summary = ''): InputView | undefined {
   const { old_string: before, new_string: after, edits, content, command } = input;
   if (tool === 'Edit') return { title: summary, lines: [...linesOf('-', before, 40), ...linesOf('+', after, 40)] };

@@ -7,7 +7,7 @@ import { type InputView, inputView, isBoardTool, isEditTool, shortened, toolName
 import { Questions } from './Questions.ts';
 import type { Action } from './SharedSession.ts';
 
-/** What the window may do with a session. */
+/** The rights that a window has in a session. */
 export interface SessionContext {
   readonly readonly: boolean;
   readonly public: boolean;

@@ -9,7 +9,7 @@ import { entryOf, type MemberEntry, memberRow } from './entries.ts';
 /** `memberOnline` says whether the card shows that its member is there. */
 const card = { memberUserId: '', memberOnline: true, borderColor: '#D9DBE3', esize: { width: 240, height: 72 } };
 
-/** One member of the room. It keeps only the user name. */
+/** The card of a member of the room. It keeps only the user name. */
 export class QZ_MemberItem_ID extends withProperties(Widget, card) {
   override readonly kindTitle = 'Member card';
   protected override readonly layout = 'is-strip';

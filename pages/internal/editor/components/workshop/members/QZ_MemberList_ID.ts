@@ -12,7 +12,7 @@ import { type MemberEntry, memberEntries, memberRow } from './entries.ts';
 
 const list = { text: 'Members', autoHeight: true, borderColor: '#D9DBE3', esize: { width: 320, height: 300 } };
 
-/** All members of the room. Each row can put a card of its member on the board. */
+/** A list of all members of the room. Each row can put a card of its member on the board. */
 export class QZ_MemberList_ID extends withProperties(Widget, list) {
   override readonly kindTitle = 'Member list';
   private search = '';

@@ -10,7 +10,7 @@ import { memberEntries } from './entries.ts';
 
 const presence = { accentColor: '#1F9D61', borderColor: '#D9DBE3', esize: { width: 280, height: 72 } };
 
-/** How many members are online, with the faces of the first five. */
+/** The number of members online, with the faces of the first five. */
 export class QZ_MemberWidget_ID extends withProperties(Widget, presence) {
   override readonly kindTitle = 'Presence';
   protected override readonly layout = 'is-strip';

@@ -8,7 +8,7 @@ export interface MemberEntry extends Omit<RoomMember, 'memberType'> {
   readonly isCurrentUser: boolean;
 }
 
-/** One who is signed in is online, whatever the room says. */
+/** The entry of a member in lists. The current user counts as online, whatever the room says. */
 export function entryOf({ id, userid, name, uname, online, profileImage, memberType }: RoomMember): MemberEntry {
   const isCurrentUser = userid === getCurrentUserId();
   const shown = {
@@ -20,7 +20,7 @@ export function entryOf({ id, userid, name, uname, online, profileImage, memberT
   return { id, userid, ...shown, online: online || isCurrentUser, isCurrentUser };
 }
 
-/** For one who is not signed in, nobody is online. */
+/** The entries of all members. For a user who is not signed in, nobody is online. */
 export const memberEntries = (): MemberEntry[] =>
   roomMembers()
     .map(entryOf)

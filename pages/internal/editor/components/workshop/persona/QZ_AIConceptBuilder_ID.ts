@@ -46,7 +46,7 @@ const persona = {
 
 export type PersonaValues = Partial<typeof persona>;
 
-/** What one of the library is on a board. */
+/** The values with which a persona of the library is placed on a board. */
 export const personaValues = (row: PersonaRow) => ({
   conceptBuilderId: row.id,
   characterName: row.name,

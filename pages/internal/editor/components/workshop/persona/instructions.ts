@@ -1,6 +1,6 @@
 import type { PersonaRow } from '#contract/personas.ts';
 
-/** In characters. */
+/** The longest instructions of a persona, in characters. */
 export const longestInstructions = 3000;
 
 /** Words that would talk a model out of its rules, and scripts. */
@@ -16,7 +16,7 @@ const harmful = [
 export const _sanitizeSystemPrompt = (text = ''): string =>
   harmful.reduce((left, words) => left.replace(words, '[removed]'), text.slice(0, longestInstructions));
 
-/** Whether what was said with one persona means nothing to the next: another trade, or instructions with few words in common. */
+/** Whether the memory of a conversation is reset for the next persona: it has another trade, or instructions with few words in common. */
 export function _shouldResetMemoryOnSwitch(
   prevCategory: string,
   prevPrompt: string,

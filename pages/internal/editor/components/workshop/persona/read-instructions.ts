@@ -11,14 +11,14 @@ interface Character {
   readonly systemPrompt: string;
 }
 
-/** Who a persona is, as a model is told. */
+/** The instructions that tell a model who a persona is. */
 export function instructionsOf({ characterName: name, characterRole: role, characterBio: bio, systemPrompt: own }: Character): string {
   return [`Your name is ${name}.${role && ` You are: ${role}.`}`, bio, own].filter(Boolean).join('\n');
 }
 
 const known = (): readonly string[] => readStored(READ) ?? [];
 
-/** Whether the user knows these words. What stands on a board is no proof of it: every Editor can write that. */
+/** Whether the user has read these instructions. That they stand on a board is no proof of it: every Editor can write there. */
 export const haveRead = (instructions: string): boolean => known().includes(instructions);
 
 export function noteRead(instructions: string): void {

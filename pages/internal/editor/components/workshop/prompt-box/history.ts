@@ -18,7 +18,7 @@ export function readHistory(text: string): readonly Generation[] {
   return Array.isArray(list) ? list.filter((each) => typeof each?.id === 'string') : [];
 }
 
-/** Two people may ask in the same millisecond. */
+/** A new id for something generated, unique even if two people ask in the same millisecond. */
 export const newGenerationId = (timestamp: number): string => `gen_${timestamp}_${crypto.randomUUID().slice(0, 8)}`;
 
 export function getTimeAgo(time: number, now = Date.now()): string {

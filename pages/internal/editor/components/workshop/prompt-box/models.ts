@@ -1,7 +1,7 @@
 import type { OfferedModels } from '#contract/ai/requests.ts';
 import { aiSource } from '../../base/ai-source.ts';
 
-/** Where a box keeps its model for each kind of content, and the field of a request that names it. */
+/** The property in which a prompt box keeps its model for each kind of content, with the field of a request that names it. */
 export const modelFields = {
   modelType: 'modeltype',
   imageModelType: 'imagemodeltype',
@@ -40,7 +40,7 @@ let known: readonly string[] | undefined;
 /** An empty choice leaves it to the service, which also chooses itself where a model is gone. */
 export const getModelLabel = (id: string): string => (id && known?.includes(id) !== false ? id : 'Auto (Best for task)');
 
-/** What the servers of the AI offer, by the property that keeps the choice. */
+/** The models that the servers of the AI offer, by the property that keeps the choice. */
 export async function offeredModels(): Promise<Partial<Record<ModelProperty, readonly string[]>>> {
   const offered = await aiSource()
     ?.offeredModels()

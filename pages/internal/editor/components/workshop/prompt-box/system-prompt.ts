@@ -1,4 +1,4 @@
-/** In characters. */
+/** The longest instructions of a prompt box, in characters. */
 export const longestSystemPrompt = 2000;
 
 /** Words that would talk a model out of its rules, and scripts. */

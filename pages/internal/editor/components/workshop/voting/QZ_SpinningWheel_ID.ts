@@ -31,7 +31,7 @@ const wheel = {
 const wheelOptions = ['Option 1', 'Option 2', 'Option 3', 'Option 4', 'Option 5', 'Option 6'];
 const resultTime = 2000;
 
-/** Everybody spins it for one of its options, and it remembers who got what. */
+/** A wheel that everybody can spin for one of its options. It remembers who got what. */
 export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel) {
   override readonly kindTitle = 'Spinning wheel';
   readonly mergedTexts = ['wheelDataJson', 'spinsJson'];

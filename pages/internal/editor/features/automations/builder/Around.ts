@@ -22,7 +22,7 @@ export interface Bridge {
   connect(): Promise<boolean>;
 }
 
-/** What the page of the automations gives its builder. */
+/** The surroundings of a builder, as the page of the automations provides them. */
 export interface Around {
   readonly catalogue: Catalogue;
   readonly appCategories: readonly { readonly id: string; readonly label: string }[];
@@ -52,7 +52,7 @@ export interface Around {
   showApps?(id?: string): void;
 }
 
-/** What the service has told the builder. The lists to pick from are asked for anew at each opening of the page, the rest once. */
+/** The lists that the service has given the builder. Those to pick from are fetched anew at each opening of the page, the rest once. */
 export class Lists {
   readonly picks: Asked<readonly PickedItem[]>;
   readonly boards: Asked<readonly Board[]>;

@@ -9,7 +9,7 @@ export interface Answer<Value> {
 /** So long it waits for the next letter before it searches. In milliseconds. */
 const pause = 250;
 
-/** What the service has answered, each question asked once. */
+/** A cache of the service's answers: each question is asked once. */
 export class Asked<Value> {
   private readonly answers = new Map<string, Answer<Value>>();
   /** At most one search waits for more letters. */

@@ -24,7 +24,7 @@ export interface Status {
   readonly fix?: { readonly app: App; readonly label: string };
 }
 
-/** One automation while it is made or changed. Another one gets a builder of its own, so a late answer finds the copy that it belongs to. */
+/** An automation while it is made or changed. Another one gets a builder of its own, so a late answer finds the copy that it belongs to. */
 export class Builder {
   readonly menu: PartMenu;
   status: Status = {};

@@ -10,7 +10,7 @@ import { startView } from './start.ts';
 
 const views = { list: listView, start: startView, builder: builderView, history: historyView, apps: appsView };
 
-/** All of it, over the board. */
+/** The page of the automations, over the board. */
 export function automationsPage(controller: Controller): TemplateResult {
   const { view, list, loadError } = controller;
   return html`<section id="qzAutomations" class="automations" aria-label="Automations" tabindex="-1">

@@ -8,7 +8,7 @@ import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsCo
 import { templateCard } from './gallery.ts';
 import { closeButton } from './page.ts';
 
-/** Where a new automation begins. */
+/** The start page for a new automation. */
 export function startView(controller: Controller): TemplateResult {
   const { popular } = controller;
   const cards = popular?.map((template) => templateCard(controller, template)) ?? [1, 2, 3].map(() => html`<i class="is-card"></i>`);

@@ -13,19 +13,19 @@ export const moment = (text: string): string => new Date(text).toLocaleString([]
 /** "0:12". */
 export const duration = (milliseconds: number): string => formatMediaTime(Math.max(0, milliseconds) / 1000);
 
-/** Nothing for a run that has used none. */
+/** The AI credits that a run has used, in words; empty for none. */
 export const creditsText = (credits: number): string => (credits > 0 ? counted(credits, 'AI credit') : '');
 
 export const joined = (...texts: readonly (string | undefined)[]): string => texts.filter(Boolean).join(' · ');
 
-/** What an automation starts from: an app, Quazel itself, or the clock. */
+/** The picture of an automation's source: an app, Quazel itself, or the clock. */
 export function sourcePicture({ when, sourceApp }: Pick<Template, 'when' | 'sourceApp'> | KeptAutomation, catalogue: Catalogue): unknown {
   if (when?.kind === 'quazel') return logo;
   const app = appOf(catalogue, when?.kind === 'app' ? when.app : sourceApp);
   return app ? appPicture(app.id) : icon(when?.kind === 'manual' ? 'player-play' : 'clock');
 }
 
-/** Where automations of other apps are made. */
+/** The page on which automations of other apps are made. */
 export const zapier = 'https://zapier.com/apps/quazel/integrations';
 
 export interface State {

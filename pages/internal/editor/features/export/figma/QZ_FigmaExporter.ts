@@ -22,7 +22,7 @@ import { figmaImages } from './wireframe.ts';
 const alwaysPictured = ['Icon', 'SVGIcon', 'PieChart', ...charts].map((type) => `QZ_${type}`);
 const images = ['QZ_ImageComp', 'QZ_Illustration', 'QZ_Draw'];
 
-/** One export of components as a tree of Figma nodes, which goes to the clipboard as JSON. */
+/** An export of components as a tree of Figma nodes, which goes to the clipboard as JSON. */
 export class QZ_FigmaExporter {
   private screen: 'start' | 'working' | 'success' | 'manual' = 'start';
   private includeImages = true;

@@ -75,7 +75,7 @@ const table: [types: string[], converter: Converter][] = [
   ...controlConverters,
 ];
 
-/** What has no nodes of its own, such as a table, shows there as a picture. */
+/** Whether a component becomes nodes of its own in Figma. Others, such as a table, are shown as a picture. */
 export function isConverted({ NAME }: QZ_Component): boolean {
   const type = NAME.replace(/^QZ_/, '');
   return converters.has(type) || labelledShapes.test(type);

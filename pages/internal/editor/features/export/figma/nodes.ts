@@ -40,7 +40,7 @@ interface AllOptions extends StrokeSet, Pick<FigmaNode, 'name' | 'x' | 'y' | 'wi
   vectorPaths: object[];
 }
 
-/** Each builder takes those that its node has. */
+/** The options of a node. Each builder takes those that its node has. */
 export type Options = { readonly [Name in keyof AllOptions]?: AllOptions[Name] | undefined };
 
 export const FigmaFrame = (options: Options): FigmaNode => ({
@@ -93,7 +93,7 @@ export function FigmaText(options: Options): FigmaNode {
   };
 }
 
-/** It stands at its start, and `width` is its length. */
+/** A Figma line. It stands at its start, and `width` is its length. */
 export const FigmaLine = (options: Options): FigmaNode => ({
   ...placed('LINE', 'Line', options),
   width: options.width || 100,

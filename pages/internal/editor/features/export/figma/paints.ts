@@ -45,7 +45,7 @@ export const numberOr = (value: unknown, otherwise: number): number => {
 
 export const noFill = (): Paint[] => [];
 
-/** Without `alpha` the colour's own counts. */
+/** A solid Figma paint. Without `alpha`, the colour's own opacity counts. */
 export function solidFill(hex: unknown, alpha?: unknown): Paint[] {
   if (!hex) return [];
   const { a = 1, ...color } = storedColour(String(hex));

@@ -36,7 +36,7 @@ export function stripHTML(value: unknown): string {
     .replace(/^[ \t]+$/gm, '');
 }
 
-/** Only its character references. */
+/** Decodes the character references of a text, and nothing else in it. */
 export function decoded(text: string): string {
   const read = (reference: string) => new DOMParser().parseFromString(`<textarea>.${reference}`, 'text/html').body.textContent.slice(1);
   return text.replace(/&#?\w+;/g, read);

@@ -19,7 +19,7 @@ export interface Format {
 
 export type ExportType = 'images' | 'pdf' | 'interactivepdf' | 'html' | 'word' | 'ppt';
 
-/** All that a list of pages can become. */
+/** The formats to which a list of pages can be exported. */
 export const formats: Readonly<Record<ExportType, Format>> = {
   images: {
     label: 'Images',

@@ -25,7 +25,7 @@ img { display: block; width: 100%; height: 100% }
 section > a, section > i { position: absolute }
 section > a:is(:hover, :focus-visible), section:active > a { background: #1a73f226 }`;
 
-/** One file without scripts: the pictures of the pages, with their links over them. */
+/** Writes an export as one HTML file without scripts: the pictures of the pages, with their links over them. */
 export async function writeHTML(job: Job): Promise<Blob> {
   const pages = await job.draw('png');
   tellPlayedOnly(job.pages);

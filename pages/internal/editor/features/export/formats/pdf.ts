@@ -33,7 +33,7 @@ export async function writePDF(job: Job): Promise<Blob> {
   return finish(document, job);
 }
 
-/** What a click follows in the prototype becomes a link: to a page of the same document, or to the web. */
+/** Exports a PDF whose links work as in the prototype: they lead to a page of the same document, or to the web. */
 export async function exportInteractivePDF(job: Job): Promise<Blob> {
   const { editor, options } = job;
   const document = await PDFDocument.create();

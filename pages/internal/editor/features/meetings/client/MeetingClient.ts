@@ -17,7 +17,7 @@ export interface ConnectOptions {
   readonly audio?: boolean;
 }
 
-/** Who shows the meeting. */
+/** The object that shows the meeting. */
 export interface MeetingOwner {
   onStatus(text: string): void;
   /** It cannot go on, and will not come back. */
@@ -43,7 +43,7 @@ const qualityTime = 5000;
 const seekingTime = 12_000;
 const thisWindow = guidGenerator();
 
-/** This window's connection to one meeting. After an outage it joins again as it was. */
+/** The connection of this window to a meeting. After an outage it joins again as it was. */
 export class MeetingClient {
   /** Empty until it has joined. */
   clientid = '';

@@ -2,7 +2,7 @@ import type { ConsumerParameters, JoinReply, TransportParameters } from '#contra
 import { describeService, readConnection, readOffer, type Section } from './descriptions.ts';
 import type { Signalling } from './Signalling.ts';
 
-/** What a window can send. */
+/** The kinds of streams that a window can send. */
 export const slots = ['audio', 'video', 'share'] as const;
 export type Slot = (typeof slots)[number];
 

@@ -1,6 +1,6 @@
 import type { MediaKind, RtpParameters, TransportParameters } from '#contract/rooms/signalling.ts';
 
-/** One stream of a connection. The service speaks in parameters, the browser in session descriptions. */
+/** A stream of a connection. The service speaks in parameters, the browser in session descriptions. */
 export interface Section {
   readonly mid: string;
   readonly kind: MediaKind;
@@ -40,7 +40,7 @@ export function describeService(
   return `${[...head, ...sections.flatMap((section) => linesOf(section, connection))].join('\r\n')}\r\n`;
 }
 
-/** What the service must know of this window's side. */
+/** Reads what the service must know of this window's side from a session description. */
 export function readConnection(sdp: string) {
   const [algorithm = '', value = ''] = attribute(sdp, 'fingerprint').split(' ');
   return {

@@ -8,7 +8,7 @@ const refusals: Record<string, string> = {
   room_full: 'This meeting is full',
 };
 
-/** For the service's `error` of a join. */
+/** The message for the `error` with which the service refuses to let somebody join. */
 export const statusMessage = (error: string): string => refusals[error] ?? 'Could not join the meeting';
 
 export const noRelay = 'No relay server is set up';
@@ -30,7 +30,7 @@ export function captureMessage(error: unknown): string {
   return problem === 'failed' ? 'Could not start media for this meeting' : 'Microphone access was blocked';
 }
 
-/** By what speech bears, which is far more than video does. */
+/** The quality of a connection, judged by what speech tolerates, which is far more than video does. */
 export function qualityOf({ packetLoss, rtt }: MeetingStats): Quality {
   if (packetLoss > 0.15 || rtt > 600) return 'poor';
   return packetLoss > 0.06 || rtt > 300 ? 'fair' : 'good';

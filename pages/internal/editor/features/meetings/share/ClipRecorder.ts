@@ -8,7 +8,7 @@ const largestClip = 50 * 2 ** 20;
 /** Left for what the recorder still holds when it is stopped. */
 const reserve = 3 * 2 ** 20;
 
-/** One recording of a shared screen. Whatever ends it, what was taken is kept: it stops before it is too long or too large. */
+/** A recording of a shared screen. It stops before it is too long or too large, and whatever ends it, what was recorded is kept. */
 export class ClipRecorder {
   private readonly recorder: MediaRecorder;
   private readonly startedOn = Date.now();

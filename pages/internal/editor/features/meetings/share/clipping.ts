@@ -6,7 +6,7 @@ type Picture = Pick<HTMLVideoElement, 'videoWidth' | 'videoHeight' | 'clientWidt
 /** A drag that is smaller is a slip. In screen pixels. */
 const leastDrag = 8;
 
-/** What a drag over the element covers of the picture, in the picture's own pixels. */
+/** Converts a drag over a shared screen into the region that it covers, in the picture's own pixels. */
 export function regionOf(drag: Box, { videoWidth, videoHeight, clientWidth, clientHeight }: Picture): Box | undefined {
   const scale = Math.min(clientWidth / videoWidth, clientHeight / videoHeight);
   const [left, top] = [(clientWidth - videoWidth * scale) / 2, (clientHeight - videoHeight * scale) / 2];
@@ -17,7 +17,9 @@ export function regionOf(drag: Box, { videoWidth, videoHeight, clientWidth, clie
   return { x: Math.round((x - left) / scale), y: Math.round((y - top) / scale), width: size(width), height: size(height) };
 }
 
-/** Where clips land: beside what is in view or in free space. On a page that is full they lie in the middle, each a little further. */
+/**
+ * The places of new clips: beside what is in view, or in free space. On a page that is full they lie in the middle, each a little further.
+ */
 export class DropSpots {
   private dropCount = 0;
 

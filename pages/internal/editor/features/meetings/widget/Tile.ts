@@ -1,6 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 
-/** One person's picture and sound. They play in elements of their own: a picture that stalls silences nobody. */
+/** The picture and sound of a person in a meeting. They play in elements of their own: a picture that stalls silences nobody. */
 export class Tile {
   readonly video = Object.assign(document.createElement('video'), { className: 'qzMeetingTileVideo', muted: true, autoplay: true });
   readonly audio = new Audio();

@@ -5,7 +5,7 @@ import type { Quality } from '../client/wording.ts';
 /** For the page's life, so that who comes back is not announced again. */
 const seenPeers = new Set<string>();
 
-/** Says who has come; those who come together get one note. */
+/** Announces new participants; those who come together get one note. */
 export class Arrivals {
   private pendingJoins: string[] = [];
   private timer = 0;

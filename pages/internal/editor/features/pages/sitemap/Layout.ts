@@ -5,7 +5,7 @@ export const config = { iLevelSeparation: 56, iSiblingSeparation: 24, iSubtreeSe
 /** Around the drawing. */
 const margin = 48;
 
-/** Gives each node that shows its place, top-down, by Walker's algorithm: parents over the middle of their children, no subtree in another. */
+/** Lays out the sitemap top-down by Walker's algorithm: parents over the middle of their children, no subtree in another. */
 export class Layout {
   /** Each before those beneath it. */
   readonly nodes: QZ_Node[] = [];

@@ -4,7 +4,7 @@ import type { HostResult } from '#contract/powerups/host.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { PowerupFrame } from '../PowerupFrame.ts';
 
-/** Who asks, and about what. */
+/** The sender of a power-up's call: its frame, and the project that it is about. */
 export interface Asking {
   readonly editor: EditorController;
   readonly frame: PowerupFrame;

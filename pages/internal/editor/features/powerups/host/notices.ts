@@ -9,7 +9,7 @@ import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 const longestNotice = 500;
 
-/** What a power-up tells others, and what it puts into the workspace of the project. */
+/** Answers the calls with which a power-up tells others something, or puts it into the workspace of the project. */
 export const noticeAnswers = {
   /** The command of a page is a word among its data: what the room does is never its choice. */
   async sendPowerupNotification({ powerup }: Asking, record: object): Promise<unknown> {

@@ -7,7 +7,7 @@ const kind = 'powerup-pagepreview';
 
 let ending: AbortController | undefined;
 
-/** By which power-ups know a component. */
+/** The id by which power-ups know a component. */
 export const linkIdOf = ({ lid, cid }: QZ_Component): string => lid || cid;
 
 /** Shows the open page as viewers see it, with these texts by the link ids of components. What is stored of them stays as it is. */
@@ -46,7 +46,7 @@ function showText(component: QZ_Component, text: string): void {
   component.render('text');
 }
 
-/** What the component says without a preview. */
+/** The text that a component shows without a preview. */
 export function ownText(component: QZ_Component): string {
   const text: unknown = Reflect.get(Object.getPrototypeOf(component), 'text', component);
   return typeof text !== 'string' ? '' : component.plainText ? text : getRefactoredText(text);

@@ -14,7 +14,7 @@ const noOptions = {
   pinProjectId: null,
 };
 
-/** What a power-up keeps with the service. */
+/** Answers the calls with which a power-up keeps values with the service. */
 export const valueAnswers = {
   async getData({ powerup, project }: Asking, name: string): Promise<unknown> {
     const { installationid } = powerup;

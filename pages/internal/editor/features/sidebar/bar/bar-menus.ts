@@ -13,7 +13,7 @@ import { rowIcon } from '../view/project-icons.ts';
 import type { DerezBarController } from './DerezBarController.ts';
 import { openPicker } from './picker.ts';
 
-/** Only its owner sees a private board: sharing asks for whom, and moves it to where those see it. */
+/** Moves a private board, which only its owner sees, to a workspace: to share it, its user chooses with whom. */
 export async function openPrivateMove(bar: DerezBarController, anchor: HTMLElement, project = bar.editor.projectObj): Promise<void> {
   const spaces = await QZ_DerezManager.getSpaceList(QZ_UserSession.getUser()).catch(tellProblem);
   if (!spaces || !project) return;

@@ -14,7 +14,7 @@ import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
 /** The window asks the service once, for all its boards. */
 const copyKey = 'qzWSWhatsNew';
 
-/** When the what's-new card shows, and that the user has closed it. */
+/** Decides when the what's-new card shows, and remembers that the user has closed it. */
 export class WhatsNew {
   private card?: QZ_WhatsNewCard;
 

@@ -10,7 +10,7 @@ import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarContro
 import { asProject, asSpace, type SlimProject } from '../records.ts';
 import type { TrashItem } from '../SidebarState.ts';
 
-/** What the user does to projects. The operations of `common/workspaces/` call the service, tell the members and say what fails. */
+/** Changes projects. The operations of `common/workspaces/` call the service, tell the members and say what fails. */
 export const changingOperations = {
   /** Shows `after` at once, and `before` again when the service refuses. */
   async showAtOnce<Value>(show: (value: Value) => void, before: Value, after: Value, save: () => Promise<boolean>): Promise<void> {

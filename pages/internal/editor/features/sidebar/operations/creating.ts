@@ -7,7 +7,7 @@ import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asSpace } from '../records.ts';
 
-/** Every way to a new project: kits, templates, files, and what is made elsewhere. */
+/** Creates projects in every way: from kits, templates and files, and from what is made elsewhere. */
 export const creatingOperations = {
   /** Offers this group first, or else that of the open board. `whenSure` runs before the window goes to the project. */
   async openCreateDialog(group?: string, whenSure?: () => Promise<unknown>): Promise<void> {

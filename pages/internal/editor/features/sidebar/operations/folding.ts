@@ -1,7 +1,7 @@
 import type { Home } from '#editor/window/QZ_WorkspaceSidebar.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 
-/** Which groups are unfolded, and which row is in sight. */
+/** Folds and unfolds groups, and scrolls to rows. */
 export const foldingOperations = {
   /** "recents" while the open board's group cannot be told. */
   get currentGroupId(): string {

@@ -17,7 +17,7 @@ import type { Press, RowPlace } from '../SidebarState.ts';
 /** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits at least. */
 const waitForSecond = 300;
 
-/** From a row to its board, and to a new one. */
+/** Opens the board of a row, and new boards. */
 export const openingOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;

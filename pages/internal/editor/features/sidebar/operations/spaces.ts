@@ -15,7 +15,7 @@ import { asProject, asSpace, type SlimProject, type SlimSpace } from '../records
 
 const settings = async () => (await keysWaitFor(import('#subjects/space-settings/QZ_SpaceSettingsHost.ts'))).QZ_SpaceSettingsHost;
 
-/** What the user does to workspaces, and the dialogs that they share with boards. */
+/** Manages workspaces, with the dialogs that they share with boards. */
 export const spaceOperations = {
   async newSpace(): Promise<void> {
     let gid = '';

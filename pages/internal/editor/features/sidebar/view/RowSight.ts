@@ -14,7 +14,7 @@ const fewRows = 200;
 /** A row, or so many that are left out; with the place of the first among all of its group. */
 export type Entry<Row> = { readonly index: number } & ({ readonly row: Row } | { readonly height: number });
 
-/** Which rows of the sidebar lie near the view. Of thousands only these exist, and a gap keeps the place of those between them. */
+/** Draws only the rows of the sidebar that lie near the visible ones, of thousands; a gap keeps the place of the others. */
 export class RowSight {
   private margin = firstMargin;
   private from = 0;

@@ -17,7 +17,7 @@ import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSi
 /** When the account settings last closed: the photo may be another since. */
 let photoTime = 0;
 
-/** Who is signed in, with the bell and the menu of the account. */
+/** The user who is signed in, with the bell and the menu of the account. */
 export function accountBlock(sidebar: Sidebar): TemplateResult {
   const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
   const name = `${firstName} ${lastName}`.trim() || username;

@@ -93,7 +93,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
   </div>`;
 }
 
-/** It shows while the pointer or the focus is on its row. */
+/** A button in a row, which shows while the row has the pointer or the focus. */
 export function rowButton(label: string, name: IconName, press: (button: HTMLElement) => unknown, opens?: 'menu'): TemplateResult {
   const click = ({ currentTarget }: Event) => press(currentTarget as HTMLElement);
   return html`<button class="qz-tool is-small qzWSRowBtn" aria-label=${label} aria-haspopup=${opens ?? nothing} @click=${click}>${icon(name)}</button>`;

@@ -2,7 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import { iconOf } from '#subjects/project-icon.ts';
 import type { SlimProject } from '../records.ts';
 
-/** What a project can be given, by the id that is stored. Its label is the id in words. */
+/** The icons that a project can be given, by their stored ids. The label of each is its id in words. */
 export const projectIcons: Readonly<Record<string, IconName>> = {
   brainstorm: 'bulb',
   notes: 'note',

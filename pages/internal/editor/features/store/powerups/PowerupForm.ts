@@ -14,7 +14,7 @@ const modes = { all: 'In every view', editor: 'While editing', review: 'Outside 
 
 type PictureKind = 'icon' | 'thumbnail' | 'screenshot';
 
-/** What staff say of a power-up; its page is a folder that lies with the service. */
+/** The form in which staff describe a power-up; its page is a folder that lies with the service. */
 export class PowerupForm {
   private readonly values: PowerupFields;
   private readonly files: Record<PictureKind, File[]> = { icon: [], thumbnail: [], screenshot: [] };

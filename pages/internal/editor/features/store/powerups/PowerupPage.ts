@@ -20,7 +20,10 @@ import type { PowerupStoreController } from './PowerupStoreController.ts';
 /** The gap between two screenshots, in pixels. */
 const gap = 20;
 
-/** One power-up of the store: its pictures, what it does, and for staff its form and the order of its pictures. Without one, the form of a new one. */
+/**
+ * The page of a power-up in the store: its pictures, what it does, and for staff its form and the order of its pictures. Without a
+ * power-up, the form for a new one.
+ */
 export class PowerupPage {
   private form: PowerupForm | undefined;
   private isSorting = false;

@@ -26,7 +26,7 @@ import { Refused } from './Refused.ts';
 import { play, selection, watchSelection } from './seeing.ts';
 import { chat, comment, comments } from './speaking.ts';
 
-/** Items of one answer, of one event and of one update. */
+/** The most items of one answer, of one event and of one update. */
 export const MAX_ITEMS = 50;
 /** Letters of an item's text in full, and in an answer with several. */
 const MAX_TEXT = 20_000;

@@ -3,7 +3,7 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { ArtifactView } from '../ArtifactView.ts';
 
-/** Whose application asks: the tile, or whatever else shows one over the board. */
+/** The tile whose application asks, or whatever else shows one over the board. */
 export interface BoardOwner extends Readonly<Box> {
   readonly editor: EditorController;
   readonly onPage: QZ_Page | null;

@@ -1,2 +1,2 @@
-/** Answers the application with this word. */
+/** A refusal. Its message is the word that the application gets as its answer. */
 export class Refused extends Error {}

@@ -40,7 +40,7 @@ const kindOf = ({ device, lid }: Held): keyof typeof bodies | undefined => {
   return /^$|^none$/i.test(device) ? undefined : 'phone';
 };
 
-/** Nothing for a screen that is shown by itself. */
+/** The body of a device around its screen; nothing for a screen that is shown by itself. */
 export function bodyOf(held: Held, screen: Size): Body | undefined {
   const kind = kindOf(held);
   return kind && bodies[kind](screen, finishes[Math.abs(Math.trunc(held.finish)) % finishes.length] as string);

@@ -139,7 +139,7 @@ export function trackOf({ pressed }: Film, look: Look): EventTrack {
   return { surface: 'browser', w: size.width, h: size.height, samples, clicks };
 }
 
-/** Each picture in the middle of its ground. */
+/** Encodes a film as a video, each picture in the middle of its ground. */
 export async function encode({ pictures, seconds }: Film, look: Look): Promise<Blob> {
   const { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output } = await import('mediabunny');
   const { width, height } = look;

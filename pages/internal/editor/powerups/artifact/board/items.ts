@@ -193,7 +193,7 @@ async function checkpoint({ comp, editor }: QZ_ArtifactBoard): Promise<void> {
   await revisions?.keep(comp.onPage, `Before ${title} changes`, false).catch(console.warn);
 }
 
-/** Only what the application has made. What somebody has locked stays. */
+/** Removes an item that the application itself has made. What somebody has locked stays. */
 export const remove: Operation<'remove'> = async (board, { cid }, gesture) => {
   const [link, component] = board.linked(cid) ?? [];
   if (!link?.own || !component) throw new Refused('not-own');

@@ -28,7 +28,7 @@ export const typeOf = ({ NAME }: QZ_Component): string | null => QZ_ARTIFACT_ITE
 export const kindMatch = (component: QZ_Component, kinds: readonly string[]): boolean =>
   kinds.length === 0 || kinds.some((kind) => kind === typeOf(component) || kind === component.NAME);
 
-/** Such as "a sticky note, a picture or a poll". */
+/** Names several kinds in words, such as "a sticky note, a picture or a poll". */
 export function kindPhrase(kinds: readonly string[]): string {
   const named = [...new Set(kinds.map(kindLabel))].map(withArticle);
   const last = named.pop() ?? 'an item';

@@ -16,7 +16,7 @@ export interface Link {
 
 export const MAX_LINKS = 200;
 
-/** As the tile stores them in `artifactLinks`, the oldest first. */
+/** Reads the links that a tile stores in `artifactLinks`, the oldest first. */
 export function readLinks(text: string): readonly Link[] {
   try {
     const links: unknown = JSON.parse(text);
@@ -48,7 +48,7 @@ function joined(links: readonly Link[]): readonly Link[] {
   return [...found.values()];
 }
 
-/** Afterwards the application hears of each linked item in full. */
+/** Tells an application what it may do. Afterwards it hears of each linked item in full. */
 export const can: Operation<'can'> = (board) => {
   const linked = board.linkedItems;
   for (const [, component] of linked) board.events.watchAnew(component);

@@ -8,7 +8,7 @@ export interface Size {
 /** So long a picture may take to say how large it is, in milliseconds. */
 const patience = 8000;
 
-/** Of a picture of the project; nothing when it cannot be loaded, and in a local file, which has no pictures of the service. */
+/** The size of a picture of the project. Nothing when it cannot be loaded, and in a local file, which has no pictures of the service. */
 export async function naturalSize(id: string): Promise<Size | undefined> {
   if (qz_main.FILEMODE) return undefined;
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));

@@ -8,7 +8,7 @@ import { cleanText, referenceTo } from './clean.ts';
 import type { Size } from './natural-size.ts';
 import { Refused } from './Refused.ts';
 
-/** Letters of the base64 text of a picture that an application sends, and pixels of either side of one. */
+/** The limits of a picture that an application sends: letters of its base64 text, and pixels of either side. */
 export const MAX_UPLOAD_CHARS = 14_000_000;
 export const MAX_IMAGE_SIDE = 8192;
 /** So long the picture of an item may take, in milliseconds. */

@@ -27,7 +27,7 @@ export const selection: Operation<'selection'> = async (board, { kinds }, gestur
   return { items: board.show(items) };
 };
 
-/** Whoever wants to hear no more needs no leave for that. */
+/** Tells an application from now on what is selected, or no more. Only the first needs the user's permission. */
 export const watchSelection: Operation<'watchSelection'> = async (board, given, gesture) => {
   const on = given.on !== false;
   if (on) await board.permit('watchSelection', gesture);

@@ -11,7 +11,7 @@ import { Refused } from './Refused.ts';
 const mostComments = 100;
 const nearby = 24;
 
-/** In the user's name. On a whiteboard it gets a pin, in the wireframing editor a marker, which is no item. */
+/** Comments on an item in the user's name. On a whiteboard the comment gets a pin, in the wireframing editor a marker, which is no item. */
 export const comment: Operation<'comment'> = async (board, given, gesture) => {
   const { editor } = board;
   const [, item] = board.mustLink(given.cid);
@@ -62,7 +62,7 @@ const isComment = (component: QZ_Component): boolean => 'commentJson' in compone
 
 const isWithin = ({ x, y }: Point, box: Box) => x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
 
-/** To the team, in the user's name. */
+/** Writes to the team's chat in the user's name. */
 export const chat: Operation<'chat'> = async (board, given, gesture) => {
   const { editor } = board;
   const text = cleanText(given.text, 1000);

@@ -36,7 +36,7 @@ export function clipSvg(element: ElementOf<'clip'>, drawing: Drawing): Markup {
   ]);
 }
 
-/** What shows around its window. */
+/** Draws what shows around the window of a clip. */
 export function backdropOf(element: ElementOf<'clip'>, drawing: Drawing): Markup {
   const { x, y, w, h, screen: { bg: fill = 'none' } = {} } = element;
   const outline = (look: Attributes) => tag('rect', { x, y, width: w, height: h, ...look });

@@ -3,7 +3,7 @@ import { join, type Markup, path, tag } from './markup.ts';
 
 type Code = ElementOf<'qr'>;
 
-/** With its modules, in the middle of a box that is not square; a dashed frame stands in for one that lacks them. */
+/** Draws a QR code in the middle of its box. A dashed frame stands in for one that lacks its modules. */
 export function qrSvg({ x, y, w, h, color, bg, m, n = 0 }: Code): Markup {
   const ground = tag('rect', { x, y, width: w, height: h, fill: bg });
   const size = Math.min(w, h);

@@ -2,7 +2,7 @@ import { shownAddress } from '#common/media/picture-address.ts';
 import type { DesignElement, ElementOf } from '#contract/powerups/design.ts';
 import type { Markup } from './markup.ts';
 
-/** What the drawing of one page collects, and what it is told. */
+/** The state of one page's drawing: what it collects, and what it is told. */
 export interface Drawing {
   /** Starts every id that it defines: two drawings in one document need different ones. */
   readonly prefix: string;

@@ -16,7 +16,7 @@ export interface Grid {
 
 export type PictureSlot = Omit<ElementOf<'image'>, 'id'>;
 
-/** Empty places for pictures, in one group. */
+/** The empty places for pictures of a grid, in one group. */
 export function gridEls(grid: Grid, area: Rect, gutter: number): PictureSlot[] {
   const [g, side, gap] = [guid(), Math.min(area.w, area.h), grid.collage ? 0 : gutter * (grid.gap ?? 1)];
   return grid.cells.map((cell) => {

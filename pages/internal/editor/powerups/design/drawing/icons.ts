@@ -4,7 +4,10 @@ import { LoadedOnce } from './LoadedOnce.ts';
 import { join, type Markup, none, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
 
-/** By slug: tags, the category that the library lists it under, and path data on a grid of 24 by 24: of its lines, and of what is filled. */
+/**
+ * The icons by their slugs: tags, the category that the library lists them under, and path data on a grid of 24 by 24, of the lines and of
+ * what is filled.
+ */
 export type IconSet = Readonly<Record<string, { readonly t: string; readonly c: string; readonly d: string; readonly f?: string }>>;
 
 const set = new LoadedOnce<IconSet>(async () => (await import('virtual:icon-set')).default);
@@ -26,7 +29,7 @@ const aliases = new Map(
 );
 
 export const iconsReady = (): boolean => set.value !== undefined;
-/** Rejects when they cannot be had. */
+/** Loads the icons. Rejects when they cannot be had. */
 export const getIcons = (): Promise<void> => set.get();
 export const loadIcons = (callback: () => void): void => set.load(callback);
 
@@ -37,10 +40,10 @@ export function setIcons(icons: IconSet): void {
 }
 
 export const iconNames = (): string[] => Object.keys(set.value ?? {});
-/** What it is found by besides its name. */
+/** The tags by which an icon is found besides its name. */
 export const iconTags = (slug: string): string => set.value?.[slug]?.t ?? '';
 
-/** Those that are called so, and then those with such a tag; without a word all. */
+/** Searches the icons: first come those that are called so, then those with such a tag. Without a word it finds all. */
 export function findIcons(text: string): string[] {
   const words = sought(text);
   const name = words.replaceAll(/\s+/g, '-');
@@ -92,7 +95,7 @@ function likeness(word: string, listed: readonly string[]): number {
   return word.length > 3 && listed.some((other) => other.length > 3 && (other.startsWith(word) || word.startsWith(other))) ? 1 : 0;
 }
 
-/** In the middle of its box. Until the set has arrived, a pale square stands in. */
+/** Draws an icon in the middle of its box. Until the set has arrived, a pale square stands in. */
 export function iconSvg({ x, y, w, h, icon, color, sw = 2, bg }: ElementOf<'icon'>): Markup {
   const side = Math.min(w, h) * (bg ? 0.6 : 1);
   const [left, top] = [x + (w - side) / 2, y + (h - side) / 2];

@@ -6,7 +6,7 @@ import type { Place } from './paths.ts';
 
 type Line = ElementOf<'line'>;
 
-/** From the left edge of its box to the right one, along the middle. */
+/** Draws a line from the left edge of its box to the right one, along the middle. */
 export function lineSvg(line: Line): Markup {
   const { x, w, color, sw, dash, cap1, cap2 } = line;
   const y = line.y + line.h / 2;
@@ -30,7 +30,7 @@ export function lineSvg(line: Line): Markup {
   ]);
 }
 
-/** Dots are round ends of strokes without length. */
+/** The dash pattern of a line. Dots are round ends of strokes without length. */
 export const dashesOf = (dash: string | undefined, sw: number): string | undefined =>
   dash && path(...(dash === 'dotted' ? [0, sw * 2] : [sw * 3, sw * 2]));
 

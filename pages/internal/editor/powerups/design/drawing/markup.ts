@@ -4,7 +4,7 @@ import { rounded } from '#contract/powerups/design/fields.ts';
 /** Finished markup of a drawing. Only the functions here make it, so that a document cannot bring its own into it. */
 export type Markup = string & { readonly isMarkup: unique symbol };
 
-/** What is missing or false is left out; numbers have two decimals. */
+/** The attributes of a tag. Those that are missing or false are left out; numbers get two decimals. */
 export type Attributes = Readonly<Record<string, string | number | false | undefined>>;
 
 export const none = '' as Markup;

@@ -42,7 +42,7 @@ export function shadowFilter({ x, y, blur, color, op }: Shadow, id: string, defs
   return `url(#${id})`;
 }
 
-/** Around all that an element draws, which may be more than its box. */
+/** The box around all that an element draws, which may be more than its own box. */
 export function drawnBox(element: DesignElement): Rect {
   const { x, y, w, h } = element;
   let reach = Math.max(w, h) * 0.05 + ('sw' in element && element.type !== 'icon' ? (element.sw ?? 0) : 0);

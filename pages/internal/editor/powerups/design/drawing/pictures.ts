@@ -41,7 +41,7 @@ function emptySlot({ x, y, w, h, mask, radius }: Picture): Markup {
   return join([shapeMarkup(mask, x, y, w, h, radius, { fill: '#e2e8f0' }), pictureSign(inner)]);
 }
 
-/** Hills below a sun. */
+/** The sign for a missing picture: hills below a sun. */
 export function pictureSign({ x, y, w, h }: Rect): Markup {
   const fill = '#94a3b8';
   const side = Math.min(w, h) * 0.4;

@@ -48,7 +48,7 @@ const kind = (label: string, outline: ShapeKind['path'], more: Omit<ShapeKind, '
   ...more,
 });
 
-/** By the names that documents store, in the order in which users see them. */
+/** The shapes by the names that documents store, in the order in which users see them. */
 export const SHAPES: Readonly<Record<string, ShapeKind>> = {
   rect: kind('Rectangle', (w, h) => path('M', 0, 0, 'H', w, 'V', h, 'H', 0, 'Z')),
   rounded: kind('Rounded rectangle', (w, h) => roundedBox(w, h, 0.2 * min(w, h))),

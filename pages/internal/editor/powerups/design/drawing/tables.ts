@@ -6,7 +6,7 @@ import { painted } from './paint.ts';
 import { labelSvg, shortened } from './text/label.ts';
 import { layoutText } from './text/layout.ts';
 
-/** At both sides of a cell's text, in the size of its letters. */
+/** The padding at both sides of a cell's text, as a share of its font size. */
 export const cellPadding = 0.6;
 
 export const cellLines = (text: string, w: number, look: Readonly<{ font: string; size: number; weight: number }>): string[] =>

@@ -1,7 +1,7 @@
 import { LoadedOnce } from './LoadedOnce.ts';
 
 export type Point = readonly [longitude: number, latitude: number];
-/** In degrees. */
+/** The edges of an area of the world, in degrees. */
 export type Bounds = readonly [west: number, south: number, east: number, north: number];
 
 export interface Ring {
@@ -26,7 +26,7 @@ interface Outlines {
 const world = new LoadedOnce<readonly Country[]>(async () => read((await import('virtual:world-outlines')).default));
 
 export const worldReady = (): boolean => world.value !== undefined;
-/** Rejects when they cannot be had. */
+/** Loads the map of the world. Rejects when it cannot be had. */
 export const getWorld = (): Promise<void> => world.get();
 export const loadWorld = (callback: () => void): void => world.load(callback);
 export const countries = (): readonly Country[] => world.value ?? [];
@@ -49,7 +49,7 @@ export const union = (all: readonly Bounds[]): Bounds =>
 const boundsOf = (points: readonly Point[]) => union(points.map(([x, y]) => [x, y, x, y]));
 const areaOf = ([west, south, east, north]: Bounds) => (east - west) * (north - south);
 
-/** The even-odd rule. */
+/** Whether a point lies within a ring, by the even-odd rule. */
 export function inRing(x: number, y: number, ring: readonly Point[]): boolean {
   let isInside = false;
   let [fromX, fromY] = ring.at(-1) ?? [0, 0];

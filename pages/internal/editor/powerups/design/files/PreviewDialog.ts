@@ -23,7 +23,7 @@ export function scaleInto(preview: Size, space: Size): number | undefined {
   return Math.min(1, space.width / preview.width, space.height / preview.height);
 }
 
-/** Between these two, however high the window is. */
+/** The height of a preview, which stays within limits however high the window is. */
 export const previewHeight = (windowHeight: number): number => clamp(windowHeight - 160, 400, 660);
 
 interface Shown {

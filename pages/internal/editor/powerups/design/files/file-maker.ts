@@ -84,7 +84,7 @@ export async function raster(svg: string, w: number, h: number, type: 'image/png
 /** The wanted scale, or the largest that a canvas can hold. */
 export const fitScale = ({ w, h }: Pick<DesignPage, 'w' | 'h'>, wanted: number): number => possibleScale({ width: w, height: h }, wanted);
 
-/** In pixels. */
+/** The size of an exported page in pixels. */
 export function outSize(page: Pick<DesignPage, 'w' | 'h'>, scale: number): { w: number; h: number } {
   const fitted = fitScale(page, scale);
   return { w: Math.max(1, Math.round(page.w * fitted)), h: Math.max(1, Math.round(page.h * fitted)) };

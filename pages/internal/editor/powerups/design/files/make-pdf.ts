@@ -22,7 +22,7 @@ interface Given {
   readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
 }
 
-/** Each page is as large as it is to be printed. Its texts stay texts, and its shapes shapes. */
+/** Makes a PDF whose pages are as large as they are to be printed. Texts stay texts, and shapes stay shapes. */
 export async function makePdf({ pages, title, print }: Given): Promise<{ file: Blob; missing: MadeSvg['missing'] }> {
   const document = await PDFDocument.create();
   const missing = new Set<string>();

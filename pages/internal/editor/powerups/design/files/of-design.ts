@@ -19,10 +19,10 @@ const placed: readonly string[] = ['video/mp4', 'video/webm', 'image/png', 'imag
 /** The user has lost the right while a dialog was open, or somebody has deleted what it was opened from. */
 export const cannotPlace = "This can't be put on the board any more.";
 
-/** What is put on the board goes through the library, which not everybody may add to. */
+/** Whether an exported file can be put on the board: it goes through the library, which not everybody may add to. */
 export const canPlaceFile = ({ isReadonly, editor }: Design): boolean => !isReadonly && editor.rights.mayUpload;
 
-/** Answers whether it is there. The user has been told why not. */
+/** Puts an exported file on the board, and answers whether it is there. If not, the user has been told why. */
 export async function placeExportFile(design: Design, file: MadeFile | undefined, signal?: AbortSignal): Promise<boolean> {
   if (!(file?.blob instanceof Blob)) return false;
   if (!canPlaceFile(design)) {
@@ -35,7 +35,7 @@ export async function placeExportFile(design: Design, file: MadeFile | undefined
   return (await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design, signal)) ?? false;
 }
 
-/** People who may only look can do this too, as far as the owner lets anything be exported. */
+/** Opens the export of a design. People who may only look can do this too, as far as the owner lets anything be exported. */
 export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const { editor } = design;
   design.stage?.writing.end();

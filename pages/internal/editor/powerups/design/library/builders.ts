@@ -72,7 +72,7 @@ export const pageItem = (key: string, label: string, layout: (W: number, H: numb
 type TextFields = FieldsOf<'text'> & Hints;
 export type Words = { readonly type: 'text' } & TextFields & Required<Pick<TextFields, 'text' | 'x' | 'y' | 'w' | 'size'>>;
 
-/** Without a colour it takes one that is read well on its page. */
+/** A text of a piece. Without a colour it takes one that is read well on its page. */
 export const T = (
   text: string,
   x: number,
@@ -97,10 +97,10 @@ export const T = (
   ...more,
 });
 
-/** With the lines that it has in its box. */
+/** The height of a text with the lines that it has in its box. */
 export const heightOf = (words: Words): number => textHeight({ id: '', h: 0, ...words } as ElementOf<'text'>);
 
-/** Of its longest line, without a box that breaks it. */
+/** The length of a text's longest line, without a box that breaks it. */
 export const lengthOf = (words: Words): number => textWidth({ id: '', h: 0, ...words } as ElementOf<'text'>);
 
 export const centred = { align: 'center' } as const;

@@ -12,7 +12,7 @@ export function iconItem(name: string): Piece {
 
 let icons: readonly Piece[] = [];
 
-/** There are none until the set of icons has loaded. */
+/** The icons as pieces; none until their set has loaded. */
 export function iconItems(): readonly Piece[] {
   if (icons.length === 0) icons = iconNames().map(iconItem);
   return icons;

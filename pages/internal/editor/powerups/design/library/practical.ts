@@ -2,7 +2,7 @@ import { centred, disc, glyph, heightOf, lengthOf, localItem, on, type Piece, ru
 
 const monthName = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric' });
 
-/** The month in which it is made. Weeks start on Monday. */
+/** A calendar of the month in which it is made. Weeks start on Monday. */
 export const calendar = localItem('calendar', 'This month', (s) => {
   const today = new Date();
   const [year, month] = [today.getFullYear(), today.getMonth()];

@@ -22,7 +22,7 @@ const PART_KINDS = ['shape', 'text', 'icon', 'line'] as const;
 
 const folds = new WeakMap<Design, Sections>();
 
-/** What the user has folded stays so for this design. */
+/** The sections of the properties of a design. Those that the user has folded stay so. */
 export function foldsOf(design: Design): Sections {
   const sections = folds.get(design) ?? new Sections();
   folds.set(design, sections);

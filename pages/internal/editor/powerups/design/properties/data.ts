@@ -40,7 +40,10 @@ export const writeRows = (rows: readonly (readonly string[])[]): string =>
 const isQuoted = (cell: string) => /[",\n]|^\s|\s$/.test(cell);
 const quoted = (cell: string) => (isQuoted(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
 
-/** What a spreadsheet copies has tabs. Where a space follows the commas between cells, others belong to numbers: "Spring, 1,200". */
+/**
+ * Reads rows of cells from a text. Spreadsheets copy with tabs. Where a space follows the commas between cells, others belong to numbers:
+ * "Spring, 1,200".
+ */
 export function readRows(text: string): string[][] {
   const delimiter = delimiterOf(text);
   const isSpaced = delimiter === ',' && /, /.test(text);
@@ -66,7 +69,7 @@ export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'seri
   return hasHead && head.length > 2 ? { data, series: head.slice(1) } : { data };
 }
 
-/** Other figures in the place of the sample's have no share of its unit. */
+/** Reads the figures of a chart. Those that take the place of the sample's do not keep its unit. */
 export function withFigures(text: string, { data: before }: Pick<ElementOf<'chart'>, 'data'>): Partial<ElementOf<'chart'>> {
   const figures = readChart(text);
   const names = new Set(before.map(({ label }) => label));

@@ -26,7 +26,7 @@ const CAPS = {
   round: 'Round',
 } as const;
 
-/** Of shapes and pictures alike; nothing where one of them has no corners. */
+/** The control for the corner radius of shapes and pictures alike; nothing where one of them has no corners. */
 export const radiusControl = (part: Part<ElementOf<'shape'> | ElementOf<'image'>>): unknown =>
   part.elements.every(hasCorners)
     ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', ...wide })
@@ -35,7 +35,7 @@ export const radiusControl = (part: Part<ElementOf<'shape'> | ElementOf<'image'>
 export const hasCorners = (element: DesignElement): element is ElementOf<'shape'> | ElementOf<'image'> =>
   element.type === 'shape' ? element.shape === 'rect' : element.type === 'image' && (!element.mask || element.mask === 'rect');
 
-/** Without the radius where pictures have it too. */
+/** The properties of shapes, without the radius where pictures are selected too. */
 export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly string[], hasRadius = true): Section[] {
   const controls = [
     dropDown('Shape', part.field<string>('shape'), shapeNames, wide),
@@ -45,7 +45,7 @@ export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly 
   return [['shape', 'Shape', controls], borderSection(part, palette)];
 }
 
-/** A picture has no other border than a solid one. */
+/** The properties of a border. A picture has no other than a solid one. */
 export function borderSection<Element extends ElementOf<'shape'> | ElementOf<'image'>>(
   part: Part<Element>,
   palette: readonly string[],
@@ -129,7 +129,7 @@ export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly st
   return [['icon', 'Icon', controls]];
 }
 
-/** As wide as the panel. */
+/** A button as wide as the panel. */
 export const wideButton = (label: string, press: () => unknown, sign?: IconName): unknown =>
   html`<button type="button" class="qz-btn is-wide" @click=${press}>${sign && icon(sign)}${label}</button>`;
 

@@ -22,7 +22,7 @@ interface Drawn {
 const [tileWidth, tileHeight] = [70, 56];
 const columns = 3;
 
-/** Other looks for what is selected, each as a small picture of it. */
+/** The panel with other looks for what is selected, each as a small picture of it. */
 export class ThemesPanel {
   isOpen = false;
   private engine: Engine | undefined;

@@ -92,7 +92,7 @@ export const kinds = {
   },
 } as const;
 
-/** None for a selection that has no themes. */
+/** The themes for a selection, in sections; none where there are no themes for it. */
 export function sectionsFor(els: Elements): ThemeSection[] {
   const [type, other] = new Set(els.map((element) => element.type));
   if (type && !other && type in kinds) return kinds[type as 'chart'](els);

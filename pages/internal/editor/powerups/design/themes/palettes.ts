@@ -115,7 +115,7 @@ export type Role = { readonly accent: number } | { readonly tint: number } | 'in
 
 type IndexOf = (hex: string) => number;
 
-/** `accentOf` says which accent a colour stands for. */
+/** The role of a colour. `accentOf` says which accent it stands for. */
 export function roleOf(colour: unknown, accentOf: IndexOf): Role | undefined {
   const parts = hsl(colour);
   if (!parts) return undefined;

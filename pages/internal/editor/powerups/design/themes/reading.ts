@@ -55,15 +55,15 @@ function seen(colors: readonly string[], op: number, below: () => string[] | und
   return colors.flatMap((color, index) => grounds.map((ground) => mixHex(ground, color, covers[index] ?? 1)));
 }
 
-/** What lies behind or around letters: the first for dark ones, the second for light ones. */
+/** The colour that contrasts more with another one: `pale` behind or around dark letters, `deep` for light ones. */
 export const against = (color: string, pale: string, deep: string): string =>
   contrast(color, pale) >= contrast(color, deep) ? pale : deep;
 
-/** Against the worst of all grounds. */
+/** The contrast of a colour with the worst of all its grounds. */
 export const leastContrast = (color: string, grounds: readonly string[]): number =>
   Math.min(...grounds.map((ground) => contrast(color, ground)));
 
-/** Large letters and icons need less. */
+/** The contrast that an element needs to be read. Large letters and icons need less. */
 export function neededContrast(element: DesignElement): number {
   if (element.type !== 'text') return element.type === 'chart' || element.type === 'table' ? 4.5 : 3;
   const { size, weight = 400 } = element;

@@ -109,7 +109,10 @@ function groundFill(fill: Fill, { bg, surface, accent, muted }: ColorRoles): Fil
   return { ...fill, stops: fill.stops.map(({ o }, index) => ({ o, c: index % 2 ? mixHex(surface, accent, 0.12) : bg })) };
 }
 
-/** Letters and icons keep their colours where these can be read, and get one of the card otherwise, or the best there is. */
+/**
+ * Makes letters and icons readable. They keep their colours where these can be read, and get one of the card otherwise, or the best there
+ * is.
+ */
 export function readable(page: DesignPage, { ink, bg, surface, accent, accent2, muted }: ColorRoles): DesignPage {
   const pool = [ink, bg, surface, accent, accent2, muted, '#ffffff', '#111111'];
   const els = page.els.map((element, index) => {

@@ -53,7 +53,7 @@ export function restyle<Element extends DesignElement>(element: Element, owns: r
   return styled;
 }
 
-/** What lies below a picture, as shares of its shorter side. */
+/** A shadow below an element, in shares of its shorter side. */
 export const drop = (element: DesignElement, down: number, blur: number, color: string, op: number): Shadow => ({
   x: 0,
   y: down * minSide(element),
@@ -67,7 +67,7 @@ export const fontKeys = ['font', 'weight', 'ls'] as const;
 /** It has its middle where it had it before. */
 const keepMiddle = (text: Text, before: Text): Text => ({ ...text, y: before.y + (before.h - text.h) / 2 });
 
-/** For each pair of fonts a theme: large texts, and a single one, are headings. Those that `keepMid` picks grow both ways. */
+/** Makes a theme for each pair of fonts. Large texts, and a single one, are headings. Those that `keepMid` picks grow both ways. */
 export function fontSetThemes(els: readonly DesignElement[], keepMid: (text: Text) => boolean = () => false): Theme[] {
   const texts = els.filter(isText);
   const most = Math.max(...texts.map(({ size }) => size));
@@ -87,7 +87,7 @@ export interface Label {
   readonly texts: readonly Text[];
 }
 
-/** One shape with one or two texts on it. */
+/** The parts of a label, which is one shape with one or two texts on it; nothing for other elements. */
 export function labelParts(els: readonly DesignElement[]): Label | undefined {
   const shapes = els.filter((element) => element.type === 'shape');
   const texts = els.filter(isText);

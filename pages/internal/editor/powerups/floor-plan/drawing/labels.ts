@@ -24,7 +24,10 @@ const margin = 0.3;
 const gap = 0.6;
 const touching = 0.01;
 
-/** One for each room, so that they cover neither what stands there nor each other. They are the same in all windows, whatever fonts these have. */
+/**
+ * Places the name of each room so that it covers neither what stands there nor another name. All windows find the same places, whatever
+ * fonts they have.
+ */
 export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
   const { upper } = themeOf(look.theme);
   const size = fontSizeOf(look) / U;
@@ -56,8 +59,8 @@ export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
 }
 
 /**
- * While something is dragged the names stay where they are, or go with their rooms: looking for a free place in each frame would make
- * them jump about. Nothing once a room has another size or name.
+ * Keeps the names where they are while something is dragged, or moves them with their rooms: looking for a free place in each frame would
+ * make them jump about. Nothing once a room has another size or name.
  */
 export function followRooms(plates: readonly Plate[], before: FloorPlan, now: FloorPlan): Plate[] | undefined {
   const rooms = new Map(before.rooms.map((room) => [room.id, room]));
@@ -80,7 +83,7 @@ export const outsideBoxes = (plates: readonly Plate[]): Rect[] =>
 
 const isWithin = ({ x, y }: Place, room: Readonly<Rect>) => x >= room.x && x <= room.x + room.w && y >= room.y && y <= room.y + room.h;
 
-/** By how much a label about this place covers these. */
+/** The area that a label about this place covers of the boxes. */
 export function overlapArea(at: Place, w: number, h: number, boxes: readonly Readonly<Rect>[]): number {
   let area = 0;
   for (const box of boxes) {
@@ -126,7 +129,7 @@ function places(low: number, high: number, middle: number, length: number, boxes
   return [...new Set([low, high, middle, ...steps, ...beside])].filter((at) => at >= low && at <= high);
 }
 
-/** Above, below, left or right of a room: the first of them that is free. */
+/** The first free place for a label above, below, left or right of a room. */
 export function outsideSpot(room: Readonly<Rect>, w: number, h: number, boxes: readonly Readonly<Rect>[]): Place | undefined {
   const { x, y } = middleOf(room);
   const spots = [
@@ -138,7 +141,7 @@ export function outsideSpot(room: Readonly<Rect>, w: number, h: number, boxes: r
   return spots.find((spot) => overlapArea(spot, w, h, boxes) <= touching);
 }
 
-/** From the edge of a label to the nearest point of its room. Nothing while its middle lies in there. */
+/** The line from the edge of a label to the nearest point of its room; nothing while the middle of the label lies in there. */
 export function leaderFor(room: Readonly<Rect>, at: Place, w: number, h: number): readonly [Place, Place] | undefined {
   const to = { x: clamp(at.x, room.x, room.x + room.w), y: clamp(at.y, room.y, room.y + room.h) };
   const [across, down] = [to.x - at.x, to.y - at.y];

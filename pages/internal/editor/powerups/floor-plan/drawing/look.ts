@@ -85,7 +85,7 @@ export interface Look {
   readonly isNarrow?: boolean;
 }
 
-/** In pixels. */
+/** The font size of a plan in pixels. */
 export const fontSizeOf = ({ fontScale }: Look): number => 13 * (Object.hasOwn(FONT_SCALES, fontScale) ? (FONT_SCALES[fontScale] ?? 1) : 1);
 
 export const wallWidth = (look: Look): number => themeOf(look.theme).thick * U;

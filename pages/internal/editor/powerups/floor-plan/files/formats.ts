@@ -10,7 +10,7 @@ export interface Output {
   readonly content: string;
 }
 
-/** Letters, digits, "-" and "_", without capitals. */
+/** The name of a plan's file without its ending: letters, digits, "-" and "_", without capitals. */
 export function fileBase(title: string): string {
   const plain = title.replace(/[^\p{L}\p{N}_ -]/gu, '').trim();
   return plain.replace(/\s+/g, '-').toLowerCase() || 'floor-plan';

@@ -5,7 +5,7 @@ const key = 'qzFloorPlanTipMulti';
 const tip = 'Tip: Shift+click or Shift+drag to select several items and move them together';
 let wasTold = false;
 
-/** Once on this machine; where that cannot be kept, once in this window. */
+/** Shows the tip about selecting several things, once on this machine; where that cannot be kept, once in this window. */
 export function tellOfSeveral(): void {
   if (wasTold) return;
   wasTold = true;

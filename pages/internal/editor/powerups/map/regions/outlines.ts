@@ -8,7 +8,7 @@ type Asked = Pick<NewRegion, 'name' | 'iso' | 'level'>;
 const known = new Map<string, RegionFeature | null>();
 const keyAt = (region: Asked, level: string) => `${region.level ?? level} ${keyOf(region)}`;
 
-/** Nothing when it was not asked for yet. */
+/** The outline of a region; nothing when it was not asked for yet. */
 export const outlineOf = (region: Asked, level: string): RegionFeature | null | undefined => known.get(keyAt(region, level));
 
 /** Asks for the outlines that are not there yet. Rejects when the service does not answer. */

@@ -87,7 +87,10 @@ function draftFeatures({ points, color, isRing = false, radius }: Draft): Featur
 const none: Features = { type: 'FeatureCollection', features: [] };
 const built = new WeakMap<readonly Shape[], Drawing>();
 
-/** The same object for the same shapes, unless something is being drawn: what has not changed is not drawn again. */
+/**
+ * The drawing of these shapes. It is the same object for the same shapes, unless something is being drawn: what has not changed is not
+ * drawn again.
+ */
 export function drawingOf(shapes: readonly Shape[], mapStyle: string, draft?: Draft): Drawing {
   const layers = isDark(mapStyle) ? onDark : onLight;
   let drawing = built.get(shapes);
@@ -100,7 +103,7 @@ export function drawingOf(shapes: readonly Shape[], mapStyle: string, draft?: Dr
   return draft ? { ...drawing, sources: { ...drawing.sources, draft: draftFeatures(draft) } } : drawing;
 }
 
-/** Wider than the lines, so that these are easily met. */
+/** The layer that takes a press on a line. It is wider than the lines, so that these are easily met. */
 export const hitLayer = 'shape-hits';
 export const areaLayer = 'shape-areas';
 

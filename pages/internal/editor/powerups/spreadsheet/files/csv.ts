@@ -16,7 +16,7 @@ export function buildCSV(data: OfCells<CellValue>, formulas: OfCells<string>, fo
   return Array.from({ length: end.row + 1 }, (_, index) => `${row(index)}\n`).join('');
 }
 
-/** Formulas stay formulas: unlike our other tables, this one is written to be opened as a sheet again. */
+/** Writes a cell of a CSV file. Formulas stay formulas: unlike our other tables, this one is written to be opened as a sheet again. */
 export function escapeCSVValue(value: CellValue): string {
   const text = String(value);
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;

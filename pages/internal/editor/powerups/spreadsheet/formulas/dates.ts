@@ -5,7 +5,7 @@ const pad = (number: number) => String(number).padStart(2, '0');
 export const dateText = (date: Date): string => `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
 export const timeText = (date: Date): string => `${dateText(date)} ${pad(date.getHours())}:${pad(date.getMinutes())}`;
 
-/** The day after so many since 1970. */
+/** The date so many days after the first of January 1970. */
 export function dayText(count: number): Value {
   const date = new Date(1970, 0, 1 + Math.floor(count));
   return date.getFullYear() > 0 && date.getFullYear() < 10_000 ? dateText(date) : new CellError('#VALUE!', 'There is no such date.');

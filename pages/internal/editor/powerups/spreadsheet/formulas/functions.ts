@@ -66,7 +66,7 @@ const ofDate =
 const isTrue = (value: Value) => (typeof value === 'string' && /^true$/i.test(value)) || (value !== '' && Boolean(numberIn(value)));
 const conditions = (given: readonly Argument[]) => given.flatMap(({ values }) => values.filter((value) => value !== '')).map(isTrue);
 
-/** `IF` is not here: only one of its two values is worked out. */
+/** The functions of formulas. `IF` is not here: only one of its two values is worked out. */
 export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number], 'IF'>, Calculated>> = {
   SUM: (...given) => numbersIn(given).reduce((sum, number) => sum + number, 0),
   AVERAGE(...given) {
@@ -122,6 +122,6 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   TRIM: (text) => textsOf(text).trim(),
 };
 
-/** Whatever is worked out of an error is that error. */
+/** The first error among values, if there is one: whatever is worked out of an error is that error. */
 export const errorIn = (given: readonly Argument[]): CellError | undefined => given.flatMap(({ values }) => values).find(isError);
 export const isCondition = isTrue;

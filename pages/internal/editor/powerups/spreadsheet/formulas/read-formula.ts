@@ -30,7 +30,7 @@ export const strength: Readonly<Record<string, number>> = {
 const ofSign = 5;
 const nothing: Tree = { type: 'value', value: '' };
 
-/** Throws for what is no formula. Closing parentheses that are missing stand at the end. */
+/** Reads a formula, and throws for what is none. Closing parentheses that are missing stand at the end. */
 export function readFormula(formula: string): Tree {
   const plain = formula.replaceAll(/[\u201c\u201d]/g, '"').replaceAll(/[\u2018\u2019]/g, "'");
   // Texts may stand between either kind of quotes.

@@ -3,7 +3,7 @@ import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 /** What a formula comes to, and what a cell counts as. */
 export type Value = number | string | boolean | CellError;
 
-/** Shown in the place of a result. What refers to it shows it too. */
+/** An error that shows in the place of a result. What refers to it shows it too. */
 export class CellError {
   constructor(
     readonly code: string,
@@ -47,7 +47,10 @@ const compared: Readonly<Record<string, (order: number) => boolean>> = {
   '>=': (order) => order >= 0,
 };
 
-/** Dates by their days, numbers by their size, also those that texts begin with; other texts by the alphabet, whatever their case. */
+/**
+ * Compares two values: dates by their days, numbers by their size, also those that texts begin with; other texts by the alphabet, whatever
+ * their case.
+ */
 export function compare(one: Value, operator: string, other: Value): boolean {
   const days = [dayIn(one), dayIn(other)];
   const [first, second] = days.includes(undefined) ? [numberIn(one), numberIn(other)] : days;

@@ -2,7 +2,7 @@ import { writeCSV } from '#common/utils/csv.ts';
 import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { formatDay } from '../../planning/days.ts';
 
-/** The two that come at once. */
+/** The two formats whose files come at once. */
 export const quickFormats = { csv: generateCSV, json: writeJSON } as const;
 
 function generateCSV(board: Storyboard): string {

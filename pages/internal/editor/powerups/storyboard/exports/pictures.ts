@@ -19,7 +19,7 @@ export function picturesOf(board: Storyboard): FramePicture[] {
   });
 }
 
-/** Packs them into one file, one after the other; answers also how many could not be fetched. Rejects when none could. */
+/** Packs pictures into one file, one after the other, and also answers how many could not be fetched. Rejects when none could. */
 export async function zipPictures(
   pictures: readonly FramePicture[],
   progress: (share: number) => void,

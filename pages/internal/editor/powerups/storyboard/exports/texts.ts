@@ -11,7 +11,7 @@ interface TextFormat {
   readonly write: (board: Storyboard) => string;
 }
 
-/** What the dialog writes by itself. */
+/** The formats that are texts, which the dialog writes by itself. */
 export const textFormats = {
   csv: { ending: 'csv', done: 'CSV exported!', write: writeTable },
   json: { ending: 'json', done: 'JSON exported!', write: writeJSON },

@@ -1,7 +1,7 @@
 import { type Speech, type Token, tokensToFrames } from './screenplay.ts';
 import { cutSceneNumber, type ReadScript, sceneHeading, transition, withoutReturns } from './script.ts';
 
-/** For single lines without blanks around them. */
+/** The patterns of Fountain, for single lines without blanks around them. */
 export const patterns = {
   sceneHeading,
   forcedSceneHeading: /^\.(?![.\s])./,
@@ -61,7 +61,7 @@ export interface TitlePage {
   [key: string]: unknown;
 }
 
-/** Its keys as they are written, in small letters. */
+/** Reads the title page of a script, with its keys as they are written, in small letters. */
 export function parseTitlePage(lines: readonly string[]): TitlePage {
   let index = lines.findIndex((line) => line.trim());
   const end = lines.findIndex((line, at) => at > index && !line.trim());
@@ -106,7 +106,7 @@ export function tokenize(lines: readonly string[]): Token[] {
 const isHeading = (line: string) => patterns.sceneHeading.test(line) || patterns.forcedSceneHeading.test(line);
 const isTransition = (line: string) => patterns.transition.test(line) || patterns.forcedTransition.test(line);
 
-/** Every reader takes such a line for action, wherever it stands. The names of those who speak have no small letters. */
+/** Whether every reader takes a line for action, wherever it stands. The names of those who speak have no small letters. */
 export function isPlainAction(line: string): boolean {
   const text = stripFormatting(line);
   return !text || (/[a-z]/.test(text.split('(')[0] ?? '') && !/^[!.>~=#@]|TO:$/.test(text) && !isHeading(text));

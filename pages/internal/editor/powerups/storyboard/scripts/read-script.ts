@@ -7,7 +7,7 @@ interface Kind {
   readonly load: () => Promise<ReadScript>;
 }
 
-/** Each reader loads with the first script of its kind. */
+/** The kinds of scripts. Each reader loads with the first script of its kind. */
 export const scriptKinds = {
   fdx: { name: 'Final Draft', extensions: ['.fdx'], load: async () => (await import('./fdx.ts')).readFDX },
   fountain: { name: 'Fountain', extensions: ['.fountain', '.spmd'], load: async () => (await import('./fountain.ts')).readFountain },
@@ -17,7 +17,7 @@ export const scriptKinds = {
 export type ScriptKind = keyof typeof scriptKinds;
 const isKind = (name: string): name is ScriptKind => Object.hasOwn(scriptKinds, name);
 
-/** Rejects with a sentence that says why there are no frames. */
+/** Reads a script. Rejects with a sentence that says why there are no frames. */
 export async function readScript(written: string, format = 'auto', options: ScriptOptions = {}): Promise<Script> {
   const text = markSceneNumbers(written);
   const kind = format && format !== 'auto' ? format : detectFormat(text, options.filename);

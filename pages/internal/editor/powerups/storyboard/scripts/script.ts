@@ -52,10 +52,10 @@ export const transition = /^(?:[A-Z\s]+TO:|FADE (?:IN|OUT|TO BLACK)[.:]?)$/;
 const numberedHeading =
   /^[^\S\n]*([A-Z]?\d{1,3}[A-Z]{0,2})\.?[^\S\n]+((?:INT|EXT|EST|I\/E)[.\s/][^\n]*?)(?:[^\S\n]+\1\.?)?(?:[^\S\n]+\*+)?[^\S\n]*$/gm;
 
-/** The same text with these numbers where Fountain has them: "INT. KITCHEN - DAY #12A#". */
+/** Puts the scene numbers of a screenplay where Fountain has them: "INT. KITCHEN - DAY #12A#". */
 export const markSceneNumbers = (text: string): string => withoutReturns(text).replace(numberedHeading, '$2 #$1#');
 
-/** What Fountain writes behind the heading of a scene. */
+/** Separates the heading of a scene from the number that Fountain writes behind it. */
 export function cutSceneNumber(heading: string): { title: string; sceneNumber: string | null } {
   const [mark, sceneNumber = null] = /#([^#\s]+)#$/.exec(heading) ?? [''];
   return { title: heading.slice(0, heading.length - mark.length).trim(), sceneNumber };

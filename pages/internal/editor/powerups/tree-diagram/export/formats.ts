@@ -21,7 +21,7 @@ interface Format {
   write(root: TreeNode, flavour: Flavour): string;
 }
 
-/** What is written here is also read by the import, with every node in its place. */
+/** The formats of the export. The import reads them, too, with every node in its place. */
 export const formats = {
   table: { label: 'Table', hint: 'For spreadsheets, with all fields', ending: 'csv', mime: 'text/csv', write: writeTable },
   markdown: { label: 'Markdown', hint: 'A heading and nested lists', ending: 'md', mime: 'text/markdown', write: writeMarkdown },

@@ -8,7 +8,7 @@ export interface Imported {
   readonly notes?: readonly string[];
 }
 
-/** Its message is for the user. Addresses that may help are offered as links. */
+/** The reason why a tree cannot be imported. Its message is for the user, and addresses that may help are offered as links. */
 export class ImportProblem extends Error {
   constructor(
     message: string,

@@ -11,7 +11,7 @@ interface Line {
 
 const bullet = /^(?:[-*+•]|\d+[.)])\s+/;
 
-/** Lines that are indented under one another, with bullets or without. */
+/** Reads a tree from lines that are indented under one another, with bullets or without. */
 export function parseOutline(text: string, title = ''): Imported {
   const lines = text.split(/\r\n?|\n/).filter((line) => line.trim());
   return {
@@ -22,7 +22,7 @@ export function parseOutline(text: string, title = ''): Imported {
   };
 }
 
-/** Headings, with lists beneath them. Other paragraphs become the note of what they stand under. */
+/** Reads a tree from headings, with lists beneath them. Other paragraphs become the note of what they stand under. */
 export function parseMarkdown(text: string, title = ''): Imported {
   const lines: Line[] = [];
   let level = 0;

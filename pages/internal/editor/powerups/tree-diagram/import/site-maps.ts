@@ -2,7 +2,7 @@ import { decoded } from '#contract/decoded.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { countNodes, type Imported, ImportProblem, pruneTree } from './imported.ts';
 
-/** Of a large site only the pages near its home page come onto the board. */
+/** The most pages that come onto the board. Of a large site these are the ones near its home page. */
 export const mostPages = 400;
 
 /** Reads the site map of a web site. One that only lists others offers these as links. */
@@ -21,7 +21,7 @@ export const isListOfPages = (text: string): boolean => {
   return lines.every((line) => /^https?:\/\/\S+$/i.test(line));
 };
 
-/** Pages beneath those that their addresses lie in. `total` counts also those that the service has left out. */
+/** Makes a tree of pages, each beneath the one that its address lies in. `total` counts also those that the service has left out. */
 export function treeOfPages(addresses: readonly string[], total = addresses.length): Imported {
   type Page = Seed & { children: Page[]; url?: string };
   const urls = [...new Set(addresses)].flatMap((address) => (URL.canParse(address) ? [new URL(address)] : []));

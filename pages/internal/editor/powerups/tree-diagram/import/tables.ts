@@ -57,13 +57,13 @@ const meanings = ['name', 'manager', 'role', 'department', 'id', 'wbs', 'owner']
 const headerWords = new Set<string>(meanings.flatMap((meaning) => HEADERS[meaning]));
 const rolesOfPeople = new Set(['manager', 'line manager', 'supervisor', 'boss', 'owner']);
 
-/** It names a column. A single word that is also a role, as in "Ada,Manager", may be somebody's. */
+/** Whether a row names the columns. A single word that is also a role, as in "Ada,Manager", may be somebody's. */
 export const looksLikeHeader = (row: Row): boolean => {
   const named = row.map((cell) => cell.trim().toLowerCase()).filter((cell) => headerWords.has(cell));
   return named.length > 1 || named.some((cell) => !rolesOfPeople.has(cell));
 };
 
-/** -1 where no column holds outline codes. */
+/** The index of the column that holds outline codes; -1 where there is none. */
 export function findWbsColumn(header: Row, rows: readonly Row[]): number {
   const named = findColumn(header, 'wbs');
   return (rows[0] ?? []).findIndex((_, column) => {

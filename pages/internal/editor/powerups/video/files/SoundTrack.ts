@@ -3,7 +3,7 @@ import type { DesignDocument } from '#contract/powerups/design.ts';
 import { mediaAddress } from '../media-address.ts';
 import { audioPlan, gainAt, type SoundItem } from '../motion/sound.ts';
 
-/** Samples in a second. */
+/** The sample rate: samples in a second. */
 export const RATE = 48_000;
 
 /** All that a video sounds like, mixed piece by piece: a long one would fill the memory. */

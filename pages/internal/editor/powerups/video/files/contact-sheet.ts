@@ -24,7 +24,7 @@ const note = [
   'and anything that does not match what you meant to make.',
 ].join('');
 
-/** When a scene is worth looking at. */
+/** The times at which a scene is worth looking at. */
 export function sheetTimes({ els }: Pick<DesignPage, 'els'>, { t0, dur, trans }: Omit<PlayedScene, 'i' | 'keep'>): SheetTime[] {
   const ends = els.flatMap(({ anim }) => (anim?.in ? anim.in.at + anim.in.dur : []));
   const settled = Math.min(Math.max(0, trans?.dur ?? 0, ...ends) + 0.05, dur - 0.05);

@@ -6,7 +6,7 @@ import { total } from '../motion/scenes.ts';
 export type Kind = 'mp4' | 'webm';
 export type Format = Kind | 'gif' | 'png' | 'svg';
 
-/** In seconds, the longest GIF. Recordings make large ones. */
+/** The length of the longest GIF, in seconds. Recordings make large ones. */
 export const GIF_SECONDS = 30;
 const recordedSeconds = 15;
 /** In pixels. */
@@ -24,7 +24,7 @@ const levels = [
   [0x34, 36_864, 2_073_600],
 ] as const;
 
-/** The best first. */
+/** The codecs for an MP4, the best first. */
 export function avcCodecs(w: number, h: number, fps: number): string[] {
   const blocks = Math.ceil(w / 16) * Math.ceil(h / 16);
   const [level] = levels.find(([, inFrame, inSecond]) => blocks <= inFrame && blocks * fps <= inSecond) ?? [0x34];
@@ -51,7 +51,7 @@ export interface OutSize {
   readonly scale: number;
 }
 
-/** `quality` is the shorter side of a film, in pixels. */
+/** The size of an exported file. `quality` is the shorter side of a film, in pixels. */
 export function outSize(document: Pick<DesignDocument, 'pages'>, format: Format, quality: number): OutSize {
   const { w, h } = sizeOf(document);
   if (format === 'png' || format === 'svg') return { w, h, scale: 1 };
@@ -73,6 +73,9 @@ export function limitError(document: DesignDocument | undefined, format: Format)
   return `A GIF holds up to ${most} seconds${isRecorded ? ' when it has a screen recording' : ''}. Export MP4 instead, or shorten the video.`;
 }
 
-/** In milliseconds, how long a frame of a GIF shows. It counts in hundredths of a second, and all of them add up. */
+/**
+ * How long a frame of a GIF shows, in milliseconds. The format counts in hundredths of a second, and all delays together are as long as the
+ * video.
+ */
 export const gifDelay = (index: number, fps: number): number =>
   (Math.round(((index + 1) * 100) / fps) - Math.round((index * 100) / fps)) * 10;

@@ -91,7 +91,7 @@ async function makePoster({ document, size, draw }: Drawn): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
-/** When all of the first scene is there. */
+/** The first time at which all of the first scene is there. */
 export function posterTime(document: Pick<DesignDocument, 'pages'>): number {
   const ends = (document.pages[0]?.els ?? []).flatMap(({ anim }) => (anim?.in ? anim.in.at + anim.in.dur : []));
   return Math.max(0, Math.min(Math.max(0, ...ends) + 0.05, (scenes(document)[0]?.dur ?? 0) - 0.05));

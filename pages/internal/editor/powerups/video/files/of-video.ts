@@ -38,7 +38,7 @@ async function inTime<Result>(time: number, work: (signal: AbortSignal) => Promi
   return Promise.race([done, late]);
 }
 
-/** People who may only look can do this too, as far as the owner lets anything be exported. */
+/** Opens the export of a video. People who may only look can do this too, as far as the owner lets anything be exported. */
 export async function exportVideo(video: QZ_VideoMaker_ID): Promise<void> {
   const { editor, stage, player } = video;
   stage?.writing.end();

@@ -6,7 +6,7 @@ import { mediaAddress } from '../media-address.ts';
 const ahead = 3;
 const accuracy = 0.0005;
 
-/** Its size in pixels, and its length in seconds. Rejects when it cannot be had or read. */
+/** The size of a recording in pixels, and its length in seconds. Rejects when the file cannot be had or read. */
 export async function measure(file: string | Blob): Promise<{ w: number; h: number; dur: number }> {
   const input = await openFile(file);
   try {

@@ -5,7 +5,7 @@ import { device, GREY, HL, IN, LINEAR, MASK, NIGHT, OK, PAPER, POP, phone, pill,
 const { mi } = family(1);
 const centred = { align: 'center' } as const;
 
-/** Each has something on its screen. */
+/** Devices that move, each with something on its screen. */
 export const devices: readonly Piece[] = [
   mi('dev-phone', 'Phone', 'dp', 0, (colors) => [
     ...phone(colors, 0, 440, 900, 0.1),

@@ -36,7 +36,7 @@ const light: Look = {
   acc2: '#bcd9f5',
 };
 
-/** Without a colour of its own a scene counts as light. */
+/** The colours of pieces that suit a scene. Without a colour of its own a scene counts as light. */
 export function look({ bg }: Pick<Sheet, 'bg'>): Look {
   const [red, green, blue] = rgbOf(mainColor(bg)) ?? [255, 255, 255];
   return (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255 < 0.45 ? dark : light;
@@ -47,7 +47,7 @@ function mainColor(fill: Fill): string {
   return fill.type === 'pattern' ? fill.bg : (fill.stops[Math.floor(fill.stops.length / 2)]?.c ?? 'none');
 }
 
-/** From 0 to 255 each; nothing for what is no colour, or hardly shows. */
+/** The red, green and blue of a colour, from 0 to 255 each; nothing for what is no colour, or hardly shows. */
 export function rgbOf(color: string): readonly [red: number, green: number, blue: number] | undefined {
   if (!isColor(color) || coverOf(color) <= 0.4) return undefined;
   const number = Number.parseInt(hex6(color).slice(1), 16);

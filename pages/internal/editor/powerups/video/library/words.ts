@@ -71,7 +71,7 @@ export const I = (icon: string, x: number, y: number, side: number, color: strin
   ...extra,
 });
 
-/** What an icon stands on. */
+/** The ground on which an icon stands. */
 export const ON = (shape: 'circle' | 'rounded', color: string) => ({ bg: { shape, color } }) as const;
 
 interface Moving {
@@ -143,7 +143,7 @@ export function phone(
   ];
 }
 
-/** From one colour to another. */
+/** A gradient from one colour to another. */
 export const LINEAR = (angle: number, from: string, to: string) =>
   ({
     type: 'linear',

@@ -61,7 +61,7 @@ export function camFlow({ pages }: Pick<DesignDocument, 'pages'>, at: Located | 
   return { k, tx: within(along('tx'), cx), ty: within(along('ty'), cy), cx, cy };
 }
 
-/** Nothing is a camera that stands still. */
+/** The transform of a scene for a pose of its camera; without a pose the camera stands still. */
 export function camTransform({ k, tx, ty, cx, cy }: CameraPose = { k: 1, tx: 0, ty: 0, cx: 0, cy: 0 }): string {
   return `${moved(tx + cx * (1 - k), ty + cy * (1 - k))} ${scaled(k)}`;
 }

@@ -57,7 +57,7 @@ export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'vi
 /** Where captions stand, whatever their look. */
 export const captionBox = (W: number, H: number): Rect => ({ x: 0, y: H * 0.58, w: W, h: H * 0.42 });
 
-/** At the foot of the frame, in the look that the video says. A line that is too long for one row has several. */
+/** Draws a caption at the foot of the frame, in the look that the video says. A line that is too long for one row has several. */
 export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {
   const isBig = style === 'pop';
   const text = isBig ? words.map((word) => word.toUpperCase()) : words;

@@ -128,7 +128,7 @@ function writtenAnew(element: DesignElement, isTraced: boolean, pen: Pen<SceneMo
 
 // Outlines that are traced
 
-/** Whether its outline can be followed; anything else is uncovered from one side. */
+/** Whether the outline of an element can be followed as it is drawn; anything else is uncovered from one side. */
 export const strokeDraws = (element: DesignElement): boolean =>
   element.type === 'line' ||
   (element.type === 'icon' && !element.bg) ||
@@ -179,7 +179,7 @@ export function motionPad(element: DesignElement): { x: number; y: number } {
 
 // The bar that brings an element
 
-/** Where it sweeps: over the words of a text, or the whole box. */
+/** The box over which a bar sweeps as an element comes: the words of a text, or all of the element. */
 export function barBox(element: DesignElement): Rect & { color: string } {
   const { x, y, w, h, anim } = element;
   const color = anim?.in?.color ?? ('accent' in element ? element.accent : undefined) ?? '#1c7ce2';

@@ -22,7 +22,7 @@ const moving = ANIM.enter.map((fx, index) => {
   return { id: `e${index}`, ...things[index % things.length], anim: { ...anim, out: { fx: out, dur: 0.4 } } };
 });
 
-/** Only for tests: all that can move, in every way. */
+/** A video with all that can move, in every way, for tests. */
 export const video: DesignDocument = readVideo({
   video: { fps: 30, captions: true, capStyle: 'highlight' },
   pages: ANIM.trans.map((fx, index) => ({

@@ -8,7 +8,7 @@ import type { MotionState } from './state.ts';
 /** What is written otherwise than in the document, while an element is not whole. */
 export type Change = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<Chart, 'data' | 'max' | 'whole'>>;
 
-/** For entrances that change what an element says, and not only where it stands; nothing once it is whole. */
+/** What an entrance changes in what an element says, and not only in where it stands; nothing once the element is whole. */
 export function partial(element: DesignElement, { frac }: Pick<MotionState, 'frac'>): Change | undefined {
   const enter = element.anim?.in;
   if (!enter || frac >= 1) return undefined;
@@ -31,7 +31,7 @@ export function partial(element: DesignElement, { frac }: Pick<MotionState, 'fra
   }
 }
 
-/** Whether `partial` ever has something to say of it. */
+/** Whether there are times at which `partial` changes an element. */
 export const isWritten = ({ type, anim }: DesignElement): boolean =>
   (type === 'text' && ['type', 'letters', 'words', 'track', 'count'].includes(anim?.in?.fx ?? '')) ||
   (type === 'chart' && anim?.in?.fx === 'count');

@@ -58,7 +58,7 @@ export class Pen<Moment> {
   }
 }
 
-/** The same drawing, for those who know a larger moment. */
+/** The same drawing, for those who know a larger moment, in which `find` finds its own. */
 export const seenIn = <Moment, Larger>({ markup, parts, writings }: Moving<Moment>, find: (larger: Larger) => Moment): Moving<Larger> => ({
   markup,
   parts: parts.map(({ id, look }) => ({ id, look: (larger) => look(find(larger)) })),
@@ -69,7 +69,7 @@ export const seenIn = <Moment, Larger>({ markup, parts, writings }: Moving<Momen
   })),
 });
 
-/** All that moves in these, which the markup holds. */
+/** Joins drawings that stand in one markup, with all that moves in them. */
 export const joined = <Moment>(markup: Markup, ...drawings: readonly Moving<Moment>[]): Moving<Moment> => ({
   markup,
   parts: drawings.flatMap(({ parts }) => parts),
@@ -83,7 +83,7 @@ export const filled = <Moment>({ markup, writings }: Moving<Moment>, write: (wri
     return text.replace(`${start}</g>`, () => `${start}${write(writing)}</g>`);
   }, markup) as Markup;
 
-/** As it is at the moment. */
+/** The markup of a drawing as it is at a moment. */
 export const atMoment = <Moment>(drawing: Moving<Moment>, moment: Moment): Markup =>
   filled(drawing, ({ id, draw }) => draw(moment, `${id}-`));
 

@@ -22,9 +22,9 @@ export interface EventTrack {
 /** A pointer in a box of 14 by 21. */
 export const CURSOR_PATH = 'M0 0V17.5L4.1 13.7L6.8 20.3L9.8 19L7.1 12.6H12.6Z';
 
-/** In seconds, how long a zoom takes to begin and to let go. */
+/** How long a zoom takes to begin and to let go, in seconds. */
 export const RAMP = 0.6;
-/** In seconds, how long the rings of a click show. */
+/** How long the rings of a click show, in seconds. */
 export const RIPPLE = 0.6;
 const mostRows = 200_000;
 

@@ -19,7 +19,7 @@ export interface PlayedScene {
   readonly keep: boolean;
 }
 
-/** What shows at a time. */
+/** The scene that shows at a time of a video. */
 export interface Located {
   readonly i: number;
   /** Seconds into the scene. */

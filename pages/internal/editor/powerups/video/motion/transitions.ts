@@ -18,14 +18,14 @@ export interface TransitionPlan {
   readonly white?: number;
 }
 
-/** As high as the frame. */
+/** A bar of a transition, as high as the frame. */
 export interface Bar {
   readonly x: number;
   readonly w: number;
   readonly color: string;
 }
 
-/** Where one scene gives way to the next at once. */
+/** The progress of a transition at which one scene gives way to the next at once. */
 export const cutOf: Readonly<Record<string, number>> = { blocks: 0.575, flash: 0.5 };
 
 const accent = '#1c7ce2';

@@ -24,7 +24,7 @@ export async function storeTrack(id: string, track: EventTrack): Promise<void> {
   await qz_main.editorController?.store?.files.addTrack(id, new Blob([JSON.stringify(track)])).catch(console.warn);
 }
 
-/** Nothing for what is no track. */
+/** Reads what the pointer did in a recording; nothing for what is no track. */
 export function readTrack(text: string | null): EventTrack | undefined {
   try {
     return cleanEvents(JSON.parse(text ?? ''));

@@ -22,7 +22,7 @@ const longestPiece = 60;
 /** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
 const saidIn = new Map<string, string>();
 
-/** Who has not seen the line before it was changed has the words of its captions. */
+/** The line that was read aloud for a voice. A window that has not seen it before it was changed takes the words of the captions. */
 export function saidBy({ src = '', said, words }: Partial<Voice>): string | undefined {
   if (src && said) saidIn.set(src, said);
   return saidIn.get(src) ?? words?.map(([, , word]) => word).join(' ');

@@ -30,7 +30,7 @@ export async function makeMusic(wish: MediaWish<'genmusic'>): Promise<MadeSound>
   return { src: soundAddress(id), dur };
 }
 
-/** As `addClip` of a video takes it, with a frame of it that shows while it rests. */
+/** Lets a model make a clip. The answer is what `addClip` of a video takes, with a frame of the clip that shows while it rests. */
 export async function makeClip(wish: MediaWish<'genclip'>, signal: AbortSignal): Promise<Recorded> {
   const { id, dur, width: w, height: h } = await make('genclip', wish, signal);
   const src = lastingAddress(id);
@@ -50,7 +50,7 @@ async function storePoster(id: string, src: string): Promise<boolean> {
   return thumbnail !== undefined;
 }
 
-/** As `addImage` and `setPicture` of a design take it. */
+/** Lets a model make a picture. The answer is what `addImage` and `setPicture` of a design take. */
 export async function makePicture(wish: MediaWish<'genpicture'>, signal: AbortSignal): Promise<Picture> {
   const { id, width: nw, height: nh } = await make('genpicture', wish, signal);
   return { src: lastingAddress(id), nw, nh };

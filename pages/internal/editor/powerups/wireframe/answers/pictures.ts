@@ -4,7 +4,7 @@ import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 import { pageIn } from './prompts.ts';
 import { emptyPictures } from './told-screen.ts';
 
-/** What the dialog says of a screen. */
+/** The texts of the render dialog for a screen. */
 export const renderCopy: RenderCopy = {
   placeholder: 'What should the app look like? (optional)',
   warn: 'The AI could not look at your screen, so the picture may differ from it.',

@@ -53,7 +53,7 @@ export const conversionPrompt = (wireframe: QZ_Wireframe_ID, prompt: string, toC
     'a UI screen of typed widgets with px positions and their text props; ',
   );
 
-/** Nothing for a screen without widgets. */
+/** The screen of a wireframe with its size; nothing for one without widgets. */
 export function pageIn(wireframe: QZ_Wireframe_ID): (WireframePage & Size) | undefined {
   try {
     const page = JSON.parse(aiData(wireframe));

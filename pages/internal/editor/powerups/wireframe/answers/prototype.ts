@@ -40,7 +40,7 @@ export function prototypeSource(wireframe: QZ_Wireframe_ID): PrototypeSource | u
   );
 }
 
-/** Any frame takes part that has a source, whatever its kind. */
+/** Makes a prototype of frames. Any frame takes part that has a source, whatever its kind. */
 export async function convertToPrototype(frames: readonly QZ_Component[], options?: PrototypeOptions): Promise<void> {
   const sourceOf = (frame: QZ_Component) => (frame as { getPrototypeSource?(): unknown }).getPrototypeSource?.();
   const kept = frames.filter(sourceOf);

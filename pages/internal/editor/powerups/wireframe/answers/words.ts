@@ -32,10 +32,10 @@ const entriesOf = ({ list, rows }: Slots) => list ?? rows;
 /** Whether a widget says nothing without its list. */
 export const isList = (type: string): boolean => slotsOf(type).main === undefined && entriesOf(slotsOf(type)) !== undefined;
 
-/** Whether it has no words at all, such as a picture: the name of its layer then says what it is. */
+/** Whether a widget has no words at all, such as a picture: the name of its layer then says what it is. */
 export const isWordless = (type: string): boolean => slotsOf(type).main === undefined && entriesOf(slotsOf(type)) === undefined;
 
-/** Whether it is a chart or a table, whose words alone don't say what it shows. */
+/** Whether a widget is a chart or a table, whose words alone don't say what it shows. */
 export const isData = (type: string): boolean => (slotsOf(type).values ?? slotsOf(type).rows) !== undefined;
 
 const cells = /\s*(?: \/ |\|)\s*/;
@@ -63,7 +63,7 @@ export function propsFor({ widget: type, text, items: given, icon = '' }: Widget
   return props;
 }
 
-/** The other way round. */
+/** The words of a widget, read from its props. */
 export function wordsOf(type: string, props?: Stored): Omit<WidgetWords, 'widget'> {
   const { main, more, list, values, rows } = slotsOf(type);
   const all = drawnProps(type, props);

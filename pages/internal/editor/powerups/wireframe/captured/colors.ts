@@ -12,13 +12,13 @@ export function fade(color: Packed | undefined, opacity: number): Packed {
   return ((color & 0xffffff00) | Math.round(alpha(color) * Math.min(1, Math.max(0, opacity)))) >>> 0;
 }
 
-/** From 0 to 1. */
+/** The brightness of a colour, from 0 to 1. */
 export function lum(color: Packed): number {
   const [red, green, blue] = channels(color);
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
 }
 
-/** From 0 for a grey to 1. */
+/** The saturation of a colour, from 0 for a grey to 1. */
 export function sat(color: Packed): number {
   const all = channels(color);
   const [least, most] = [Math.min(...all), Math.max(...all)];
@@ -34,7 +34,7 @@ export function hexOn(color: unknown, base?: string): string | undefined {
   return `#${mixed.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** Of a colour like "#rrggbb". */
+/** The red, green and blue of a colour like "#rrggbb". */
 export function channelsOf(hex: string | undefined): number[] | undefined {
   const [, digits] = /^#([\da-f]{6})/i.exec(hex ?? '') ?? [];
   return digits?.match(/../g)?.map((pair) => Number.parseInt(pair, 16));

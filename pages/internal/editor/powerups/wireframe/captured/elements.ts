@@ -36,7 +36,7 @@ export const boxOf = ({ left, top, width, height }: Partial<PaintedBox>): Box =>
   h: num(height),
 });
 
-/** `base` is the address of the page. */
+/** The elements of a captured page. `base` is the address of the page. */
 export function elementsOf(objects: readonly PaintObject[], base?: string): PageElement[] {
   return objects.flatMap((source, i): PageElement[] => {
     const bounds = boundsOf(source);
@@ -136,7 +136,7 @@ export function overlap(one: Box, other: Box): number {
 export const holds = (outer: Box, { x, y, w, h }: Box, slack = 2): boolean =>
   outer.x <= x + slack && outer.y <= y + slack && outer.x + outer.w >= x + w - slack && outer.y + outer.h >= y + h - slack;
 
-/** Whether it is an area on which other things lie. */
+/** Whether an element is an area on which other things lie. */
 export function backdrop(el: PageElement, els: readonly PageElement[]): boolean {
   const area = areaOf(el);
   let [lines, covered] = [0, 0];

@@ -69,7 +69,7 @@ export function namesOf(family: string): string[] {
 
 const listOf = (st: Styles) => [...new Set(familiesOf(st).flatMap(namesOf))];
 
-/** For each list of families in which a page has words, the names to try, the likeliest first. */
+/** The names to try for each list of families in which a page has words, the likeliest first. */
 export function fontsOf(objects: readonly PaintObject[]): string[][] {
   const lists = new Map<string, string[]>();
   for (const { container } of objects) {

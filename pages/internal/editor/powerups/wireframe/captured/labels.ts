@@ -74,7 +74,7 @@ const isIn = ({ x, w, ...line }: Line, el: Box) => {
   return across >= el.x && across <= el.x + el.w && down >= el.y && down <= el.y + el.h;
 };
 
-/** Widgets have four corners alike: what is square at one side stays so. */
+/** The corner radius of a widget. Widgets have four corners alike: what is square at one side stays so. */
 export const radiusOf = ({ st, w, h }: PageElement): number =>
   Math.min(
     num(st.borderTopLeftRadius),

@@ -100,7 +100,7 @@ export function hangLines(els: readonly PageElement[]): void {
 
 const anchors = { left: undefined, center: 'middle', right: 'end' } as const;
 
-/** `font` is that of the whole screen. */
+/** The widget for a paragraph. `font` is that of the whole screen. */
 export function textNode(paragraph: Paragraph, font: string): Omit<WireframeNode, 'id'> {
   const [first] = paragraph;
   const last = paragraph.at(-1) as Line;

@@ -18,7 +18,7 @@ export function blockOf(nodes: Nodes, ids: Iterable<string>): WireframeNode[] {
   });
 }
 
-/** Those that do not lie in another one of them. */
+/** Those of these widgets that do not lie in another one of them. */
 export function outermost(nodes: Nodes, ids: Iterable<string>): WireframeNode[] {
   const chosen = new Set(ids);
   const byId = nodeMap(nodes);
@@ -39,14 +39,14 @@ export function boundsOf(nodes: Nodes): Rect {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** Beside a widget and all that lies in it, or with none at one end of the list. */
+/** Puts widgets beside another one and all that lies in it, or without one at one end of the list. */
 export function insertBeside(nodes: WireframeNode[], block: Nodes, beside: WireframeNode | undefined, isAfter: boolean): void {
   const last = beside && isAfter ? (blockOf(nodes, [beside.id]).at(-1) as WireframeNode) : beside;
   const at = last ? nodes.indexOf(last) + (isAfter ? 1 : 0) : isAfter ? nodes.length : 0;
   nodes.splice(at, 0, ...block);
 }
 
-/** Takes them out of the list. */
+/** Takes widgets out of the list. */
 export function takeOut(nodes: WireframeNode[], block: Nodes): void {
   const gone = new Set(block);
   nodes.splice(0, nodes.length, ...nodes.filter((node) => !gone.has(node)));

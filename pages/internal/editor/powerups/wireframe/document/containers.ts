@@ -2,26 +2,26 @@ import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { drawnProps, WIDGETS } from '../drawing/registry.ts';
 import { childrenOf, type Nodes, outermost } from './blocks.ts';
 
-/** Whether it can hold other widgets. */
+/** Whether a widget can hold others. */
 export const isContainer = ({ type }: Pick<WireframeNode, 'type'>): boolean => WIDGETS.get(type)?.stack === true;
 
-/** Whether it places what it holds. */
+/** Whether a widget places what it holds. */
 export const isStack = ({ type, props }: Pick<WireframeNode, 'type' | 'props'>): boolean =>
   isContainer({ type }) && drawnProps(type, props).layout !== 'none';
 
-/** Nothing of it shows but what it holds. */
+/** Whether nothing of a widget shows but what it holds. */
 export function drawsNothing({ type, props, style }: WireframeNode): boolean {
   const { border, fill } = drawnProps(type, props);
   return type === 'box' && border === 'none' && fill === 'none' && !style?.surface;
 }
 
-/** What binds widgets together and is nothing else. */
+/** Whether a widget binds others together and is nothing else. */
 export const isGroup = (node: WireframeNode): boolean =>
   drawsNothing(node) && !isStack(node) && drawnProps(node.type, node.props).pad === 0;
 
 export const groupProps = { layout: 'none', border: 'none', fill: 'none', pad: 0 } as const;
 
-/** What only a stack gives a widget goes with it. */
+/** Takes from a widget what only a stack gives it. */
 export function leaveStack(node: WireframeNode): void {
   delete node.fillW;
   delete node.fillH;

@@ -234,7 +234,7 @@ export function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<Wirefr
   }
 }
 
-/** Who pulls at a side says how long it is: what followed from a stack or from its content does so no more. */
+/** Lets the user say how long a side is that was pulled: what followed from a stack or from its content does so no more. */
 export function sizeByHand(nodes: readonly WireframeNode[], node: WireframeNode, isWide: boolean, isTall: boolean): void {
   const { layout, sizing } = node.props ?? {};
   if (isStack(node) && sizing === 'hug' && (isTall || (isWide && layout === 'horizontal'))) node.props = { ...node.props, sizing: 'fixed' };

@@ -5,7 +5,7 @@ import { isGroup, isStack } from './containers.ts';
 
 /** What places and sizes are multiples of where nobody says otherwise. */
 export const GRID = 8;
-/** Between neighbours that have no other gap. */
+/** The gap between neighbours that have no other. */
 export const GAP = 16;
 
 const sizes = { x: 'w', y: 'h' } as const;
@@ -50,7 +50,7 @@ export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y
   return after < before ? 'end' : 'start';
 }
 
-/** What lies in a free container follows it from its old box, by its pins. */
+/** Lets what lies in a free container follow it from its old box, by its pins. */
 export function applyPins(nodes: readonly WireframeNode[], holder: WireframeNode, from: Rect): void {
   if (isStack(holder) || (['x', 'y', 'w', 'h'] as const).every((key) => holder[key] === from[key])) return;
   const before = { ...holder, ...from };
@@ -77,7 +77,7 @@ export function applyPins(nodes: readonly WireframeNode[], holder: WireframeNode
   }
 }
 
-/** All that lies in a container goes along. */
+/** Moves all that lies in a container along with it. */
 export function moveInside(nodes: readonly WireframeNode[], { id }: WireframeNode, dx: number, dy: number): void {
   for (const node of blockOf(nodes, [id])) {
     if (node.id === id) continue;

@@ -16,7 +16,7 @@ export function groundOf({ device, size }: Pick<Screen, 'device' | 'size'>): Rec
   return { x: -l, y: -t, ...size };
 }
 
-/** What of the frame is screen. */
+/** The part of the frame that is screen. */
 export function screenOf({ device, size }: Pick<Screen, 'device' | 'size'>): Rect {
   const { l, t, r, b } = inset(deviceOr(device));
   return { x: 0, y: 0, w: Math.max(1, size.w - l - r), h: Math.max(1, size.h - t - b) };

@@ -64,7 +64,7 @@ export function ladenBox(nodes: Nodes, ids: readonly string[]): { box: Wireframe
   return undefined;
 }
 
-/** After a container has got another layout. A new stack takes what lies on it, behind what it holds already. */
+/** Sorts out what lies in a container that has got another layout. A new stack takes what lies on it, behind what it holds already. */
 export function followLayout(nodes: WireframeNode[], holder: WireframeNode, wasStack: boolean): void {
   const inside = childrenOf(nodes, holder.id);
   if (isStack(holder) === wasStack) return;

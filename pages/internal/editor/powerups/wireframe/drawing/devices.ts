@@ -35,7 +35,7 @@ const known: Readonly<Record<string, Device>> = {
   none: { label: 'No device', w: 800, h: 600, r: 0, bar: 0, plain: true, fluid: true },
 };
 
-/** By the keys that documents store. A valid key with a size of its own joins them when it is first met. */
+/** The devices by the keys that documents store. A valid key with a size of its own joins them when it is first met. */
 export const DEVICES = new Map(Object.entries(known));
 
 const custom = /^([A-Za-z\d][A-Za-z\d-]*)-(\d{1,5})x(\d{1,5})(?:-r\d{1,4})?$/;

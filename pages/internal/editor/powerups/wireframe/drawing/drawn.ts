@@ -9,7 +9,7 @@ import { textOf } from './values.ts';
 import { textSizes } from './widget.ts';
 import { onMetrics } from './words/measure.ts';
 
-/** As much of a node as its picture depends on. */
+/** The fields of a node on which its picture depends. */
 export type Drawable = Pick<WireframeNode, 'type' | 'props' | 'style'> & { w?: number; h?: number };
 
 export interface Drawn {
@@ -65,7 +65,7 @@ function dashedBox({ w, h, theme }: Pen): Note {
   return pen.notes[0] as Note;
 }
 
-/** Never so small that there is nothing to draw in. */
+/** The size in which a widget is drawn, which is never so small that there is nothing to draw in. */
 export const sizeOf = ({ w = unsized.w, h = unsized.h }: { w?: number; h?: number }): [w: number, h: number] => [
   Math.max(4, w),
   Math.max(4, h),
@@ -78,7 +78,7 @@ export function nodeTheme(look: Theme, node: Drawable, props: Stored): Theme {
   return style ? styled(theme, node, props, style) : theme;
 }
 
-/** As much of a node's own style as the theme lets show; nothing where that is none. */
+/** The part of a node's own style that the theme lets show; nothing where that is none. */
 export function shownStyle({ styleable }: Theme, { style }: Drawable): NodeStyle | undefined {
   const clean = cleanStyle(style);
   if (!clean || styleable) return clean;
@@ -122,7 +122,7 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
 
 type Words = Extract<Note, { k: 'text' }>;
 
-/** What consists of words, and not only of signs, also where no word of it fits. */
+/** The notes that consist of words, and not only of signs, also where no word of them fits. */
 export const wordsIn = (notes: readonly Note[]): Words[] =>
   notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.words)) as Words[];
 

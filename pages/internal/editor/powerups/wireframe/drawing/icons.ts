@@ -7,7 +7,7 @@ import { escaped } from './pen/definitions.ts';
  */
 export const ICONS: Readonly<Record<string, string>> = outlines;
 
-/** Other names for the same things. */
+/** Other names for icons. */
 export const ICON_ALIASES: Readonly<Record<string, string>> = {
   add: 'plus',
   attachment: 'paperclip',

@@ -29,7 +29,10 @@ export interface Part extends Box {
 /** Of words that one would type into a box: never narrower than this, as far as there is room. */
 const leastW = 60;
 
-/** In the order in which they are drawn. Words that several props hold go to these in their order, unless the widget names one. */
+/**
+ * The texts of a widget, in the order in which they are drawn. Words that several props hold go to these in their order, unless the widget
+ * names one.
+ */
 export function parts(node: Drawable, theme: Look): Part[] {
   const widget = WIDGETS.get(node.type);
   if (!widget) return [];

@@ -66,7 +66,7 @@ export type Widened<Value> = Value extends string
 export const prop = <const Value extends Plain>(d: Value, options: PropOptions = {}): Prop<Widened<Value>> =>
   ({ d, ...options }) as unknown as Prop<Widened<Value>>;
 
-/** One of these, the first one unless told otherwise. */
+/** A prop that is one of these values, the first one unless told otherwise. */
 export const choice = <const Value extends string>(values: readonly Value[], options: PropOptions & { d?: Value } = {}): Prop<Value> => ({
   d: values[0] as Value,
   ...options,

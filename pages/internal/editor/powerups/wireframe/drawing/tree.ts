@@ -39,7 +39,7 @@ export interface Corners {
   readonly y1: number;
 }
 
-/** As much of a node's box as its containers leave to be seen; undefined for nothing. */
+/** The part of a node's box that its containers leave to be seen; nothing where they hide all of it. */
 export function visibleBox(node: WireframeNode, byId: Nodes): Corners | undefined {
   const [x0, y0, x1, y1] = [node, ...clipChain(node, byId)]
     .map(cornersOf)

@@ -55,7 +55,7 @@ export interface Grid {
   readonly fixedCols?: boolean;
 }
 
-/** V is what its props hold. */
+/** A kind of widget: its props, its sizes and how it is drawn. V is what its props hold. */
 export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
   readonly label: string;
   readonly props: Described;

@@ -33,7 +33,7 @@ export function parseColor(value: string | undefined): Color | undefined {
   return /^[a-z]+$/.test(text) && colord(text).isValid() ? colord(text).toRgb() : undefined;
 }
 
-/** As paint objects have colours: red in the highest byte, the opacity in the lowest; 0 is none. */
+/** A colour as paint objects have it: red in the highest byte, the opacity in the lowest; 0 is none. */
 export function paintInt(value: string | undefined, opacity = 1): number {
   const color = parseColor(value);
   return color ? ((color.r << 24) | (color.g << 16) | (color.b << 8) | Math.round(Math.min(1, color.a * opacity) * 255)) >>> 0 : 0;

@@ -101,7 +101,7 @@ interface Look {
 
 const px = (number: number) => ({ number, unit: 'px' });
 
-/** Every field that a reader may ask for. */
+/** The styles of a paint object, with every field that a reader may ask for. */
 export function styles({ bg = 0, color = 0, border = 0, bw = 0, r = 0, font, size, weight = 400, italic, lineH, align = 0, padL }: Look) {
   const width = border ? bw : 0;
   return {

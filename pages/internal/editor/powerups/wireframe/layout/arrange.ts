@@ -7,7 +7,10 @@ import { frameSize, needsLayout, type Setting } from './frame-size.ts';
 import { relayout } from './relayout.ts';
 import { stackLayout } from './stacks.ts';
 
-/** What follows from a document is worked out at each drawing, alike in every window, and is no edit. Changes what it is given. */
+/**
+ * Works out what follows from a document, and changes the document that it is given. That happens at each drawing, alike in every window,
+ * and is no edit.
+ */
 export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec): Screen {
   const { device } = setting;
   const { former } = deviceOr(device);

@@ -64,7 +64,7 @@ export const rowsOf = ({ rows }: Section): Item[] =>
 /** The items of a list are words, and no widgets. */
 export const insideOf = (item: Item): Item[] => (widgetOf(item)?.props.items ? [] : listOf(item.items).filter(isItem));
 
-/** Only what the widget knows. A text follows the column's alignment. */
+/** The props of a described widget, without what the widget does not know. A text follows the column's alignment. */
 export function propsOf(item: Item, align: Align): Record<string, unknown> {
   const { type, id, w, h, style, ...beside } = item;
   const given: Stored = { ...beside, ...(!isRecord(style) && { style }), ...(isRecord(item.props) && item.props) };

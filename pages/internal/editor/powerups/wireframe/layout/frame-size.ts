@@ -3,11 +3,11 @@ import type { Nodes } from '../document/blocks.ts';
 import type { Screen } from '../document/screen.ts';
 import { deviceOr, inset, type SizeMode, sizeMode } from '../drawing/devices.ts';
 
-/** Left free below and beside what has made a frame larger. */
+/** The margin that is left free below and beside what has made a frame larger. */
 export const GUTTER = 24;
-/** No frame is smaller, whatever the user pulls at. */
+/** The shortest side of a frame, whatever the user pulls at. */
 export const leastSide = 120;
-/** Of a frame that has no screen yet, and offers devices instead. */
+/** The size of a frame that has no screen yet, and offers devices instead. */
 export const chooserSize: Size = { w: 520, h: 300 };
 
 /** What the component keeps beside its document. */
@@ -19,7 +19,7 @@ export interface Setting {
   readonly hand: Size;
 }
 
-/** Nobody has chosen a screen for it yet. */
+/** Whether nobody has chosen a screen for a frame yet. */
 export const needsLayout = ({ nodes, device, frame }: Wireframe): boolean => nodes.length === 0 && !device && !frame;
 
 /** How far the widgets reach in the frame, with the device's bars around them. */

@@ -27,7 +27,7 @@ export function relayout(wireframe: Wireframe, device: string, look: Look, from?
   else delete wireframe.frame;
 }
 
-/** What lies in a stack is placed by that. */
+/** Lays out a screen for another width. What lies in a stack is placed by that. */
 export function reflowStacks(nodes: Nodes, fromW: number, toW: number, look: Look): void {
   const byId = nodeMap(nodes);
   const isFree = (node: WireframeNode) => !containersOf(node, byId).some(isStack);
@@ -65,7 +65,7 @@ export function dockBottom(nodes: Nodes, docked: Nodes, riders: Nodes, screenH: 
 export const dockedIn = (nodes: Nodes): WireframeNode[] =>
   nodes.filter((node) => node.parent === undefined && WIDGETS.get(node.type)?.shell === 'bottom');
 
-/** What lies on them. */
+/** The widgets that lie on docked ones. */
 export function ridersOf(nodes: Nodes, docked: Nodes): WireframeNode[] {
   if (docked.length === 0) return [];
   const { x, y, w, h } = boundsOf(docked);

@@ -6,7 +6,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { isLink } from './links.ts';
 import { copyButton, embedLook, otherLook, pictureLook } from './looks.ts';
 
-/** What another version has stored and this one does not show. */
+/** An attribute that another version has stored and this one does not show. */
 export const unseen = { default: null, rendered: false, parseHTML: () => null };
 const other = unseen;
 

@@ -6,13 +6,13 @@ export interface Link {
   readonly design?: string | null;
 }
 
-/** Outside addresses, headings ("#") and components ("@"). */
+/** Whether a text is a link: an outside address, a heading ("#") or a component ("@"). */
 export const isLink = (url: string): boolean => /^(https?:|mailto:|#|@)/i.test(url);
 
-/** As somebody types it: a host alone is one of the web. */
+/** The address of a link that somebody has typed: a host alone is one of the web. */
 export const typedLink = (typed: string): string => (isLink(typed) ? typed : `https://${typed}`);
 
-/** Stored is an address, or the JSON text of one with where it opens. */
+/** Reads a stored link, which is an address, or the JSON text of one with where it opens. */
 export function readLink(stored: string): Link {
   if (!stored.startsWith('{')) return { href: stored };
   try {

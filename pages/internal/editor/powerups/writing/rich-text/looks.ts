@@ -31,7 +31,7 @@ export function pictureLook({ url, alt, annotated, width: stored, shadow, border
   ];
 }
 
-/** Of the formats that cannot be given here, those that say how words look. */
+/** The look of a format that cannot be given here, as far as that says how words look. */
 export function otherLook({ other }: Formats): DOMOutputSpec {
   const { color, background } = Object(other);
   const colors = [color && `color: ${colorOr(color, 'inherit')}`, background && `background: ${colorOr(background, 'none')}`];
@@ -98,7 +98,7 @@ function build(spec: DOMOutputSpec, children: readonly Node[]): Node {
   return element;
 }
 
-/** Stands in a block of code, and is no part of its text. */
+/** The copy button in a block of code, which is no part of its text. */
 export function copyButton(): HTMLElement {
   const button = Object.assign(document.createElement('button'), { className: 'qz-btn doc-copy', ariaLabel: 'Copy' });
   button.onclick = () => copyText(button.parentElement?.textContent ?? '', 'Copied code');

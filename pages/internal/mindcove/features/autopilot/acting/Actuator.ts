@@ -33,7 +33,7 @@ const places = [
   [0.85, 0.5],
 ] as const;
 
-/** Does on the page what a hand would do, with events that the page cannot tell from it. */
+/** Works the page as a hand would, with events that the page cannot tell from real ones. */
 export class Actuator {
   /** What the last synthetic copy or cut has put there. */
   private clipboard = new DataTransfer();

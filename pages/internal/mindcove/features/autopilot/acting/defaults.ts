@@ -1,7 +1,7 @@
 import { isTextField } from '#common/utils/focus.ts';
 import type { Combination } from './keys.ts';
 
-/** What a browser itself does after a real key, which it does not do after ours. */
+/** Does what a browser itself does after a real key, but not after a simulated one. */
 export function doDefault(target: Element, { key, mods, printable }: Combination): void {
   const isCommand = mods.ctrl || mods.meta;
   if (isTextField(target)) {

@@ -6,7 +6,7 @@ import { sleep } from './sleep.ts';
 
 const steps = 14;
 
-/** Takes something from one place of the window to another, as the page expects it of a pointer or of its drag and drop. */
+/** Drags something from one place of the window to another, as the page expects it of a pointer or of its drag and drop. */
 export async function drag(cursor: SecondCursor, from: Point, to: Point, signal?: AbortSignal): Promise<void> {
   await cursor.moveTo(from);
   const taken = closest(hitAt(from.x, from.y).el, '[draggable="true"]');

@@ -1,4 +1,4 @@
-/** Lets the page work meanwhile. It ends early, and rejects, when the run does. */
+/** Waits while the page works. It ends early, and rejects, when the run does. */
 export const sleep = (time: number, signal?: AbortSignal): Promise<void> =>
   new Promise((resolve, reject) => {
     signal?.throwIfAborted();

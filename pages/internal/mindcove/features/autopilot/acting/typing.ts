@@ -6,7 +6,7 @@ const mostByHand = 60;
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** In the way in which the browser itself sets it, so that a page which watches the value sees the change. */
+/** Sets the value of a field as the browser itself does, so that a page which watches the value notices the change. */
 export function nativeSetValue(element: Element, value: string): void {
   const view = element.ownerDocument.defaultView ?? window;
   const { HTMLTextAreaElement: Area, HTMLSelectElement: List, HTMLInputElement: Input } = view as unknown as typeof globalThis;

@@ -25,7 +25,7 @@ const mostComponents = 60;
 /** Of the rest while a menu, a dialog or a field is open. */
 const mostBeside = 25;
 
-/** What the window offers at this moment, for who works it in the user's place. It only reads. */
+/** Reads what the window offers at this moment, for whoever works it in the user's place. It changes nothing. */
 export class Perception {
   /** What a control is called. */
   readonly label = label;

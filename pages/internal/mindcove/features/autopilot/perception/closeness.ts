@@ -1,4 +1,4 @@
-/** How much of what the user names a text has, in words. */
+/** Counts how many of the words in a goal a text has. */
 export function closenessTo(goal: string): (text: string) => number {
   const sought = new Set(wordsIn(goal));
   return (text) => new Set(wordsIn(text).filter((word) => sought.has(word))).size;

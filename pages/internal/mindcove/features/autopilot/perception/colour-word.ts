@@ -1,6 +1,6 @@
 const hues = ['red', 'orange', 'yellow', 'yellow green', 'green', 'green', 'turquoise', 'blue', 'blue', 'purple', 'pink', 'pink'];
 
-/** What people call a colour like "#D6E4FF"; nothing for any other text. */
+/** The everyday name of a colour like "#D6E4FF"; undefined for any other text. */
 export function colourWord(text: string): string | undefined {
   const [, digits] = /#([\da-f]{6})\b/i.exec(text) ?? [];
   if (!digits) return undefined;

@@ -1,4 +1,4 @@
-/** What lies in here is never taken for a part of the page: the chat during a run, and what the autopilot itself shows. */
+/** The selector of what is never taken for a part of the page: the chat during a run, and what the autopilot itself shows. */
 export const IGNORE = '[data-qz-autopilot-ignore]';
 
 const ROLES = new Set([
@@ -24,7 +24,7 @@ const ROLES = new Set([
 const ownTypes = new Set(['checkbox', 'radio', 'file', 'range', 'color']);
 const pressedTypes = new Set(['button', 'submit', 'reset']);
 
-/** Which control an element is, if it is one. `cursor` is that of what lies around it. */
+/** The kind of control that an element is, if it is one. `cursor` is that of what lies around it. */
 export function kindOf(element: Element, style: CSSStyleDeclaration, cursor: string): string | undefined {
   const { localName: tag } = element;
   if (tag === 'button' || tag === 'summary') return 'button';

@@ -8,7 +8,7 @@ export interface Label {
 
 const named = (text: string): Label => ({ text, guessed: false, fromText: false });
 
-/** What a control is called: by its name, by what it shows, or by a guess. */
+/** The label of a control: its name, what it shows, or a guess. */
 export function label(element: Element): Label {
   const direct = clean(directLabel(element));
   const text = element.matches('input, textarea, select') ? '' : clean(shownText(element), 80);
@@ -40,14 +40,14 @@ function directLabel(element: Element): string {
   return placeholder || name || (['button', 'submit', 'reset'].includes(type) ? value : '');
 }
 
-/** What a reader sees of it. */
+/** The text of an element that a reader sees. */
 export function shownText(element: Element): string {
   if (element.childElementCount === 0) return element.textContent;
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of a name, and blocks stand apart.
   return element instanceof HTMLElement ? element.innerText : element.textContent;
 }
 
-/** On one line, and no longer than that. */
+/** Puts a text on one line, no longer than `most`. */
 export const clean = (text: string, most = Number.POSITIVE_INFINITY): string => text.replace(/\s+/g, ' ').trim().slice(0, most).trim();
 
 /** "qzSortColumnsBtn" and "sort-columns" are "sort columns". */

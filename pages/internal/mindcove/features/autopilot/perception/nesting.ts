@@ -13,7 +13,7 @@ export interface Control {
 
 const areaOf = ({ rect }: Control) => rect.width * rect.height;
 
-/** Of controls in each other that cover the same spot, the one with the best name stays. */
+/** Collapses nested controls that cover the same spot: the one with the best name stays. */
 export function collapseNested(controls: readonly Control[]): Control[] {
   const all = new Set(controls);
   const gone = new Set<Control>();

@@ -2,7 +2,7 @@ import { IGNORE, kindOf } from './kinds.ts';
 import { label } from './naming.ts';
 import type { Control } from './nesting.ts';
 
-/** All controls of the page in its order, also those in the shadow roots of power-ups. */
+/** Finds all controls of the page in its order, also those in the shadow roots of power-ups. */
 export function scan(includeHidden = false): Control[] {
   const found: Control[] = [];
   walk(document.body, '', [], found, includeHidden);

@@ -1,11 +1,11 @@
 import { IGNORE } from './kinds.ts';
 import { clean, humanize, shownText } from './naming.ts';
 
-/** What lies around an element, also out of a shadow root. */
+/** The parent of an element, also out of a shadow root. */
 export const parentOf = (element: Element): Element | null =>
   element.assignedSlot ?? element.parentElement ?? ((element.getRootNode() as ShadowRoot).host as Element | undefined) ?? null;
 
-/** Whether one element lies in another, or is that. */
+/** Whether an element is another one, or lies in it. */
 export function liesIn(element: Element, outer: Element): boolean {
   for (let one: Element | null = element; one; one = parentOf(one)) if (one === outer) return true;
   return false;
@@ -42,7 +42,7 @@ export function topmostAt(x: number, y: number): Element | null {
   }
 }
 
-/** Whether a press at the middle of an element would reach it. */
+/** Whether a press at the middle of an element would reach it, or else why not. */
 export function hitState(element: Element, { x, y, width, height }: DOMRect): 'ok' | 'offscreen' | 'covered' {
   const top = topmostAt(x + width / 2, y + height / 2);
   if (!top) return 'offscreen';
@@ -51,7 +51,7 @@ export function hitState(element: Element, { x, y, width, height }: DOMRect): 'o
 
 export const isDisabled = (element: Element): boolean => element.matches(':disabled') || element.ariaDisabled === 'true';
 
-/** What a control shows besides its name, as " {checked, focused}". */
+/** The state of a control besides its name, as " {checked, focused}". */
 export function stateText(element: Element, kind: string): string {
   const parts = [
     isDisabled(element) && 'disabled',

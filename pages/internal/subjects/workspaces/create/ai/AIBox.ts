@@ -14,7 +14,7 @@ interface Options {
   changed(): unknown;
 }
 
-/** Where one says what Veka is to make, and gives a file for it. */
+/** The box in which users write what Veka is to make, and add a file for it. */
 export class AIBox {
   private readonly box: MessageBox;
   private file: StartFile | undefined;

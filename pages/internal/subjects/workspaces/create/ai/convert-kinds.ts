@@ -68,7 +68,7 @@ export interface StartFile {
   readonly attachMime?: string;
 }
 
-/** Nothing for a file that cannot be converted so; the user has read why. */
+/** Checks a file before it is converted; null for one that cannot be, and the user has read why. */
 export async function validateExperienceFile(kind: ConvertKind, file: File): Promise<StartFile | null> {
   const refusal = kind === 'transcript' || kind === 'document' ? documentRefusal(kind, file) : pictureRefusal(file);
   if (refusal) {

@@ -5,7 +5,7 @@ import { readDocument } from '#subjects/assistant/read-document.ts';
 import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
 import type { StartFile } from './convert-kinds.ts';
 
-/** What Veka is to make of a new project. */
+/** The wish for what Veka is to make of a new project. */
 export interface StartWish {
   readonly words: string;
   readonly file?: StartFile | undefined;
@@ -14,13 +14,13 @@ export interface StartWish {
 /** In characters. */
 const longestPrompt = 10_000;
 
-/** Why this cannot be asked for, in words for the user. */
+/** The reason why a wish cannot be asked for, in words for the user. */
 export function refusalOfWish({ words, file }: StartWish): string | undefined {
   if (!words.trim() && !file) return 'Prompt cannot be empty';
   return words.length > longestPrompt ? `Prompt cannot exceed ${longestPrompt} character length` : undefined;
 }
 
-/** Why no pages of a site can be asked for so, for which a few words are enough. */
+/** The reason why a wish cannot be for the pages of a site, for which a few words are enough. */
 export function refusalOfSitemap({ words }: StartWish): string | undefined {
   if (!words.trim()) return "Prompt cannot be empty. Give suggestions like 'Business website','Ecommerce portal'";
   return words.length > 2000 ? 'Prompt cannot exceed 2000 character length' : undefined;

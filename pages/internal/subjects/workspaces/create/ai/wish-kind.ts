@@ -8,5 +8,5 @@ const screenThings =
 
 const productThings = /\b(apps?|web ?sites?|web ?pages?|web ?shops?|online shops?|dashboards?|web-?seiten?|webauftritt|onlineshop)\b/i;
 
-/** Whether somebody wants the screens of something, which become pages. Anything else is drawn on a board. */
+/** Whether a wish is for the screens of something, which become pages. Anything else is drawn on a board. */
 export const wantsScreens = (words: string): boolean => screenThings.test(words) || (productThings.test(words) && !boardThings.test(words));

@@ -43,5 +43,5 @@ export interface MenuContent {
   readonly hasMoreApps?: boolean;
 }
 
-/** Those of the groups that have rows. */
+/** Leaves out the groups of a menu that have no rows. */
 export const filled = (...groups: readonly Group[]): Group[] => groups.filter(({ rows }) => rows.length > 0);

@@ -9,7 +9,7 @@ import type { Around } from '../Around.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import type { MenuContent, Row } from './MenuContent.ts';
 
-/** Who reads, and who writes. */
+/** The menu for the mode in which the automation makes its result. */
 export function howMenu(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
   return {
@@ -56,7 +56,7 @@ export function howModel(copy: Automation, { catalogue }: Pick<Around, 'catalogu
 
 const pieces: Readonly<Record<string, string>> = { notes: 'note', table: 'row', kanban: 'card', gantt: 'task', calendar: 'event' };
 
-/** What a single item becomes. */
+/** The word for what a single item becomes. */
 export function pieceOf(copy: Automation, catalogue: Around['catalogue']): string {
   const type = typeOf(catalogue, copy);
   return (type && pieces[type.id]) || 'piece';

@@ -3,7 +3,7 @@ import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 
-/** What is sent once it is made. */
+/** The menu for what is sent once the result is made. */
 export function lastStepMenu(menu: PartMenu): MenuContent {
   const { copy, around, state } = menu;
   const { apps } = around.catalogue;

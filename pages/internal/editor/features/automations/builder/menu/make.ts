@@ -4,7 +4,7 @@ import { fittingTypes } from '#contract/automations/reads.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 
-/** What it makes. */
+/** The menu for what the automation makes. */
 export function makeMenu(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
   const { types } = around.catalogue;

@@ -4,7 +4,7 @@ import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 
-/** One level of an app's lists. */
+/** The menu of one level in an app's lists. */
 export function pickMenu(menu: PartMenu): MenuContent {
   const { copy, around, state } = menu;
   const { pick, search } = state;

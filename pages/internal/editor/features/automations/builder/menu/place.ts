@@ -7,7 +7,7 @@ import { filled, type MenuContent, type Row } from './MenuContent.ts';
 
 const cannot = 'Not in this way';
 
-/** Where the result goes: a new board, one that exists, or one component of it. */
+/** The menu for where the result goes: a new board, one that exists, or a component of it. */
 export function placeMenu(menu: PartMenu): MenuContent {
   const { pane } = menu.state;
   if (pane === 'boards') return boardsPane(menu);

@@ -5,7 +5,7 @@ import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 
-/** What it reads from the app. */
+/** The menu for what the automation reads from the app. */
 export function readMenu(menu: PartMenu): MenuContent {
   const { copy, around, state } = menu;
   const app = readApp(copy, around.catalogue);

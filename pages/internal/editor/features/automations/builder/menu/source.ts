@@ -4,7 +4,7 @@ import { fromOf, type Source } from '#contract/automations/source.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type Group, type MenuContent, type Row } from './MenuContent.ts';
 
-/** What the automation starts from and reads. */
+/** The menu for what the automation starts from and reads. */
 export function sourceMenu(menu: PartMenu): MenuContent {
   return { title: 'What it starts from', placeholder: 'Search apps', groups: sourceGroups(menu), hasMoreApps: true };
 }

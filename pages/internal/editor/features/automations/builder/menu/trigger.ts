@@ -9,7 +9,7 @@ import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 import { sourceGroups } from './source.ts';
 
-/** When it runs. */
+/** The menu for what starts the automation: a time, or an event of an app. */
 export function triggerMenu(menu: PartMenu): MenuContent {
   const { copy, around, state } = menu;
   if (state.pane === 'schedule') return { title: 'At a set time', picture: { icon: 'clock' }, form: 'schedule', groups: [] };

@@ -18,7 +18,7 @@ import { sentenceView } from './sentence.ts';
 import { sideColumn } from './side.ts';
 import { valueIn } from './value-in.ts';
 
-/** What the page of the automations puts around it. */
+/** The parts of the page that stand around a builder. */
 export interface Frame {
   readonly head: unknown;
   readonly recentRuns: unknown;
@@ -27,7 +27,7 @@ export interface Frame {
   readonly isRunning: boolean;
 }
 
-/** One automation, in one sentence whose parts open menus. */
+/** The page of an automation, as one sentence whose parts open menus. */
 export function builderPage(builder: Builder, frame: Frame): TemplateResult {
   const { copy, around, isNew } = builder;
   const isPlacing = copy.make.build === 'place';

@@ -1,7 +1,7 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import type { PartMenu } from '../PartMenu.ts';
 
-/** Where that closes the menu, the keys go on at its part of the sentence. */
+/** Does work of a menu. If that closes the menu, the focus returns to its part of the sentence. */
 export async function inMenu(menu: PartMenu, work: () => unknown): Promise<void> {
   const { part } = menu;
   await work();

@@ -19,7 +19,7 @@ import type { Builder } from '../Builder.ts';
 import { pieceOf } from '../menu/how.ts';
 import { valueIn } from './value-in.ts';
 
-/** Which field of an app's item goes into which part of what is placed. */
+/** The mapping of an app item's fields to the parts of what is placed. */
 export function mappingView(builder: Builder): TemplateResult {
   const { copy, around, placeOptions, menu } = builder;
   const { value: options, isLoading, error } = placeOptions ?? {};

@@ -11,7 +11,7 @@ import { proposedName } from './names.ts';
 import { pictureOf } from './pictures.ts';
 import { valueIn } from './value-in.ts';
 
-/** What most leave as it is, with its facts in one line. */
+/** The options that most users leave as they are, with their facts in one line. */
 export function moreOptions(builder: Builder): TemplateResult {
   const { copy, around, isMoreOpen, isNew } = builder;
   const isFiltered = readsSomething(copy);

@@ -22,7 +22,7 @@ interface Slot {
   readonly isWarning?: boolean;
 }
 
-/** What it does. Each part opens its menu. */
+/** The sentence that says what the automation does. Each part opens its menu. */
 export function sentenceView({ copy, around, menu }: Builder): TemplateResult {
   const { catalogue } = around;
   const todos = todosOf(copy, catalogue);

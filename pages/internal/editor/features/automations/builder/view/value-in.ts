@@ -1,2 +1,2 @@
-/** What stands in the field of an event. */
+/** The value of the field that an event comes from. */
 export const valueIn = ({ currentTarget }: Event): string => (currentTarget as HTMLInputElement).value;

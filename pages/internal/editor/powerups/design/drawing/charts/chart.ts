@@ -25,7 +25,7 @@ const kinds: Readonly<Record<string, (chart: Chart) => Markup>> = {
   radar,
 };
 
-/** Those that show one value as a part of a whole. */
+/** Whether a kind of chart shows one value as a part of a whole. */
 export const chartSingle = (kind: string): boolean => ['ring', 'progress', 'waffle'].includes(kind);
 
 /** A kind that this version lacks shows its data as bars. */

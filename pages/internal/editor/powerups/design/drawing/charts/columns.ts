@@ -28,7 +28,7 @@ export function plotOf(chart: Chart, values: readonly number[], { hasLegend = fa
   return { top, bottom, base: at(0), at };
 }
 
-/** What the columns are; only some of them say it where there is no room for all. */
+/** Draws the labels below the columns; only some of them where there is no room for all. */
 export function labelsBelow(chart: Chart): Markup {
   const { x, y, w, h, data, size, font } = chart;
   if (chart.labels === false) return none;
@@ -61,7 +61,7 @@ export function columns(chart: Chart): Markup {
   return join([...bars, labelsBelow(chart)]);
 }
 
-/** Several series side by side, or on top of each other. */
+/** Draws the columns of several series, side by side or on top of each other. */
 export function manyColumns(chart: Chart): Markup {
   const { x, y, w, data, size, kind } = chart;
   const [isStacked, count, slot] = [kind === 'stacked', seriesCount(chart), w / data.length];
@@ -81,7 +81,7 @@ export function manyColumns(chart: Chart): Markup {
   return join([legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7), ...bars, labelsBelow(chart)]);
 }
 
-/** From left to right, each with its label before it and its value after it; those of several series below each other. */
+/** Draws bars from left to right, each with its label before it and its value after it; those of several series lie below each other. */
 export function bars(chart: Chart): Markup {
   const { x, y, w, h, data, size, font } = chart;
   const count = seriesCount(chart);

@@ -3,7 +3,7 @@ import { join, type Markup, none, path, tag } from '../markup.ts';
 import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
 import { measure } from '../text/measure.ts';
 
-/** With a `whole` a copy of a chart that a video moves: its pieces are shares of that, and leave the rest open. */
+/** A chart to be drawn. One with a `whole` is a copy that a video moves: its pieces are shares of that, and leave the rest open. */
 export type Chart = ElementOf<'chart'> & { readonly whole?: number };
 export type Datum = Chart['data'][number];
 
@@ -23,7 +23,7 @@ function isNear(one: string, other: string): boolean {
   return Math.hypot(...channelsOf(one).map((channel, index) => channel - (others[index] ?? 0))) < 60;
 }
 
-/** Series that were given no colour of their own take one that no other has. */
+/** The colours of the series. One that was given none takes a colour that no other has. */
 export function colorsOf(chart: Chart): readonly string[] {
   const { colors = palette } = chart;
   const missing = isBySeries(chart) ? seriesCount(chart) - colors.length : 0;
@@ -33,7 +33,7 @@ export function colorsOf(chart: Chart): readonly string[] {
   return [...colors, ...Array.from({ length: missing }, (_, index) => others[index % others.length] as string)];
 }
 
-/** The unfilled part. */
+/** The colour of the unfilled part. */
 export const trackOf = ({ track = '#e5e7eb' }: Chart): string => track;
 
 export const valuesOf = ({ value }: Datum): number[] => (Array.isArray(value) ? value : [value]);
@@ -65,7 +65,7 @@ export function valueSize(chart: Chart, values: readonly number[], room: number,
   return fit < 0.6 ? undefined : size * fit;
 }
 
-/** From its base `y0` up to `y1`, or down for a value below zero; nothing for one without a height. */
+/** Draws a column from its base `y0` up to `y1`, or down for a value below zero; nothing for one without a height. */
 export function colPath(x: number, w: number, y0: number, y1: number, fill: string, mostRounded = 0): Markup {
   const height = Math.abs(y0 - y1);
   if (height < 0.005) return none;

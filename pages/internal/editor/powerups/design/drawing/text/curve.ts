@@ -18,7 +18,7 @@ export interface Curve {
   readonly centre: number;
 }
 
-/** Nothing for a straight text. */
+/** The curve of a text; nothing for a straight one. */
 export function curveOf(element: ElementOf<'text'>): Curve | undefined {
   const { curve, size, upper } = element;
   if (!curve) return undefined;

@@ -9,14 +9,14 @@ import { layoutText } from './layout.ts';
 import { type FallingLetters, letterSpans, piecesOf } from './letters.ts';
 import { vmetrics } from './measure.ts';
 
-/** With `letters` or a `spread` a copy of a text that a video moves. */
+/** A text to be drawn. One with `letters` or a `spread` is a copy that a video moves. */
 export type DrawnText = ElementOf<'text'> & {
   readonly letters?: FallingLetters;
   /** Further space between the letters, as a share of their size: the lines grow to both sides. */
   readonly spread?: number;
 };
 
-/** From behind: the plate, the echo, the words. */
+/** Draws a text, from behind: the plate, the echo, the words. */
 export function textSvg(element: DrawnText, drawing: Drawing): Markup {
   const { x, y, w, h, bg, echo, fill } = element;
   const plate = bg

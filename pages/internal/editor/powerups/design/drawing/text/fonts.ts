@@ -25,7 +25,7 @@ const families = new Map<string, string>();
 /** The names that the faces of a font may have. */
 export const namesOf = (font: string): string[] => [...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])])];
 
-/** Before the faces of a text are there, its own regular ones stand in, or the window's. */
+/** The font family of a text in CSS. Before its faces are there, its own regular ones stand in, or the window's. */
 export function familyOf(font: string): string {
   const known = families.get(font);
   if (known) return known;

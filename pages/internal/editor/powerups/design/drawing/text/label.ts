@@ -35,7 +35,7 @@ export const labelSvg = (
     words(text),
   );
 
-/** As much of a text as there is room for. */
+/** Cuts a text to the room that there is for it. */
 export function shortened(text: string, room: number, face: { font: string; size: number; weight?: number }): string {
   if (measure(text, face) <= room) return text;
   let [short, long] = [0, text.length];

@@ -50,11 +50,11 @@ function layOut(element: TextElement): Layout {
   return { lines, indent };
 }
 
-/** In whole lines, or the band of an arc. */
+/** The height of a text: whole lines, or the band of an arc. */
 export const textHeight = (element: TextElement): number =>
   rounded(Math.max(1, curveOf(element)?.h ?? layoutText(element).lines.length * element.size * element.lh));
 
-/** Without a box that breaks its lines. */
+/** The width of a text without a box that breaks its lines. */
 export function textWidth(element: TextElement): number {
   const curve = curveOf(element);
   if (curve) return curve.w;

@@ -11,7 +11,7 @@ export interface FallingLetters {
   readonly by?: 'word' | 'key';
 }
 
-/** What comes at one time. */
+/** The pieces of a text that come one at a time: words or letters. */
 export const piecesOf = (text: string, by?: FallingLetters['by']): string[] =>
   by === 'word' ? (text.match(/\s*\S+\s*|\s+/g) ?? []) : graphemes(text);
 

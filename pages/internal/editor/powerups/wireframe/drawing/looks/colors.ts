@@ -44,5 +44,5 @@ export const solidOf = (paint: string): string => gradientOf(paint)?.stops[0] ??
 /** The ratio by which people tell two colours apart, from 1 to 21. */
 export const contrast = (one: string, other: string): number => contrastOf(colord(solidOf(one)).toHex(), colord(solidOf(other)).toHex());
 
-/** White words as long as they can be read, dark ones on all lighter colours. */
+/** The colour of words on a paint: white as long as they can be read, dark on all lighter colours. */
 export const inkOn = (paint: string): string => (contrast(paint, '#ffffff') >= 3 ? '#ffffff' : '#111111');

@@ -82,7 +82,7 @@ export function styleValue(key: string, value: unknown): string | number | true 
   return Math.round(clamp(number, min, max) * 100) / 100;
 }
 
-/** Only what counts of a style; undefined when that is nothing. */
+/** The part of a stored style that is valid; nothing where that is none. */
 export function cleanStyle(style: Readonly<Record<string, unknown>> | undefined): NodeStyle | undefined {
   const values = Object.entries(style ?? {}).flatMap(([key, value]) => {
     const checked = styleValue(key, value);

@@ -4,10 +4,10 @@ import type { Size } from '#contract/powerups/wireframe.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
 import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
 
-/** To one decimal, as all places and sizes of a picture are written. */
+/** Rounds to one decimal, as all places and sizes of a picture are written. */
 export const r1 = (value: number): number => Math.round(value * 10) / 10;
 
-/** As XML takes it. Most texts and all colours are fine as they are. */
+/** Escapes a text for XML. Most texts and all colours are fine as they are. */
 export const escaped = (text: string): string => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
 
 /** From this side on a shadow fits into the usual share around it. */

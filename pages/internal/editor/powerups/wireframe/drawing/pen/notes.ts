@@ -57,7 +57,7 @@ export interface PolyNote extends Filled {
   readonly open?: boolean;
 }
 
-/** Is the same in every look. */
+/** A path, which is the same in every look. */
 export interface PathNote extends Filled {
   readonly k: 'path';
   readonly d: string;
@@ -100,7 +100,7 @@ interface Typed {
   readonly font?: string;
 }
 
-/** One line; `y` is its middle. */
+/** One line of words; `y` is its middle. */
 export interface WordsNote extends Typed {
   readonly multi?: undefined;
   /** What they measure. */
@@ -139,7 +139,7 @@ export interface IconNote extends Box {
   readonly color: string;
 }
 
-/** The same note elsewhere. */
+/** The same note at another place. */
 export function moved<Moved extends Note>(note: Moved, dx: number, dy: number): Moved {
   if (note.k === 'line') return { ...note, x1: note.x1 + dx, y1: note.y1 + dy, x2: note.x2 + dx, y2: note.y2 + dy };
   if (note.k === 'poly') return { ...note, points: note.points.map(([x, y]) => [x + dx, y + dy]) };

@@ -20,7 +20,7 @@ const inBold = (run: Run): Run => ({ ...run, b: true });
 export const paragraphH = (markup: string, size: number, maxW: number, theme?: Measured, isBold?: boolean): number =>
   richWrap(markup, size, maxW, theme, false, isBold).length * lineH(size, theme);
 
-/** As much of a line as fits, and "…", which ends it in any case. */
+/** Cuts a line to the room that there is for it, and ends it with "…" in any case. */
 export function richFit(line: readonly Run[], size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[] {
   const ends = reaches(isBold ? line.map(inBold) : line, size, theme, isCased);
   const room = maxW - textWidth('…', size, theme, isCased, isBold);

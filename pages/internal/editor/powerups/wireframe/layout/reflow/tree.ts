@@ -16,13 +16,13 @@ export interface Leaf extends Part {
   readonly kids?: Tree;
 }
 
-/** From top to bottom. */
+/** Parts of a screen from top to bottom. */
 export interface Bands extends Part {
   readonly k: 'v';
   readonly items: readonly Tree[];
 }
 
-/** From left to right. */
+/** Parts of a screen from left to right. */
 export interface Columns extends Part {
   readonly k: 'h';
   readonly items: readonly Tree[];
